@@ -32,8 +32,6 @@ test('two branches that were moved below each other end every walk', () => {
   const a = items.get('a') ?? new Node();
   expect(ids(a.getDescendantModels(store))).toEqual(['b']);
   expect(items.getParentIds(a)).toEqual(['a', 'b']);
-  a.relativeToAbsolute(store);
-  a.recalculateAbsolute(store, true);
 });
 
 test('a known record becomes the class of its kind, an unknown one none', () => {

@@ -125,11 +125,6 @@ export class CollectionPaperItem extends CollectionTree<PaperItem> {
     return this.filtered(({ marks }) => marks.depth === depth);
   }
 
-  /** The items of one column. Places are worked out with fractions, so less than half a unit apart counts as equal. */
-  filterByXPosition(x: number): this {
-    return this.filtered((item) => Math.abs((item.getAbsoluteX() ?? Number.NaN) - x) < 0.5);
-  }
-
   excludePaperItem(id: string): this {
     return this.filtered((item) => item.id !== id);
   }

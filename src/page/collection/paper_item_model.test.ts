@@ -46,49 +46,6 @@ test('a record needs its kind and its map; each kind has its own size and lines'
   });
 });
 
-test('a branch keeps its place from its parent, reports real moves only, and is the same after two flips', () => {
-  const map = store();
-  map.getCollection('PAPER_ITEM').get('root')?.setAbsolutePosition(map, { x: 100, y: 50 });
-  const parent = branch(map, { relative: { x: 200, y: 0 } });
-  const child = branch(map, { parentId: parent.id, relative: { x: 150, y: 20 } });
-  const places = (): unknown => [parent, child].map((item) => [item.getX(), item.getAbsoluteX(), item.getAbsoluteY()]);
-
-  parent.relativeToAbsolute(map);
-  const before = places();
-  expect(before).toEqual([
-    [200, 300, 50],
-    [150, 450, 70],
-  ]);
-  parent.setPosition(map, { x: 201, y: 0 });
-  expect(parent.marks.localChange).toBe(false);
-  parent.setPosition(map, { x: 200, y: 0 });
-  parent.flipHorizontal(map);
-  expect(places()).toEqual([
-    [-200, -100, 50],
-    [-150, -250, 70],
-  ]);
-  expect(child.marks.localChange).toBe(true);
-  parent.flipHorizontal(map);
-  expect(places()).toEqual(before);
-});
-
-test('older records get their place from the absolute one', () => {
-  const map = store();
-  map.getCollection('PAPER_ITEM').get('root')?.setAbsolutePosition(map, { x: 100, y: 0 });
-  const item = branch(map, { position: { x: 400, y: 80 } });
-  item.relativeToAbsolute(map);
-  expect([item.getAbsoluteX(), item.getPosition()]).toEqual([400, { x: 300, y: 80 }]);
-});
-
-test('places that are no numbers are never stored', () => {
-  vi.spyOn(console, 'log').mockReturnValue();
-  const map = store();
-  const item = branch(map, { relative: { x: 1, y: 1 } });
-  item.setPosition(map, { x: Number.NaN, y: 0 });
-  item.setAbsolutePosition(map, { x: Infinity, y: 0 });
-  expect([item.getPosition(), map.updates]).toEqual([{ x: 1, y: 1 }, []]);
-});
-
 test('a box takes the place of a sticker in one update; a builder only gathers', () => {
   const map = store();
   const item = branch(map, { sticker: 'star' });

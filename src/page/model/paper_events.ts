@@ -6,8 +6,6 @@ export interface PaperEvents {
   setStyle: [styleId: string];
   'stylechooser:styleButtonClicked': [buttonId: string];
   'subheader:layoutButtonClicked': [];
-  /** The places of the items changed: the map has to be laid out again. */
-  'paper:layout': [];
   'paper:sketch:opened': [];
   'paper:sketch:closed': [];
   hidePopovers: [];

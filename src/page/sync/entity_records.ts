@@ -34,8 +34,6 @@ interface Kept extends KeptRecord {
   confirmed: Attributes | undefined;
   own: readonly OwnChange[];
   model: EntityModel | undefined;
-  /** The laid-out attributes as the records gave them to the model last. */
-  readonly given: Record<string, unknown>;
 }
 
 interface EntityKey {
@@ -62,9 +60,6 @@ const homes = ['projectId', 'paperId', 'projectBoardId'];
 
 /** Of people whom nobody knows yet here the service tells little more than the name. */
 const isOfStranger = (user: Attributes | undefined): boolean => user?.['email'] === '';
-
-/** The layout of a map sets these on the model itself, without a message. They hold until a record says something new of them. */
-const laidOut = ['relative', 'collapsed'];
 
 const isMove = ({ patches }: OwnChange): boolean => patches.some(({ path }) => homes.includes(path.slice(1)));
 
@@ -122,7 +117,6 @@ export class EntityRecords {
     const kept = this.#keep(kind, id);
     if (!kept.model && options.model) {
       kept.model = options.model;
-      noteGiven(kept, attributesOf(options.model));
       if (!change.created) kept.confirmed ??= { ...attributesOf(options.model) };
     }
     kept.own = [...kept.own, change];
@@ -339,8 +333,7 @@ export class EntityRecords {
     let kept = this.#kept.get(key);
     if (!kept) {
       const model = this.#held(kind, id);
-      kept = { kind, id, confirmed: model && { ...attributesOf(model) }, own: [], model, given: {} };
-      if (model) noteGiven(kept, attributesOf(model));
+      kept = { kind, id, confirmed: model && { ...attributesOf(model) }, own: [], model };
       this.#kept.set(key, kept);
     }
     return kept;
@@ -359,7 +352,6 @@ export class EntityRecords {
     this.#show(kept, { origin: 'live', ...options });
     // An undo may bring it back: as the service knew it, not with changes that may be refused.
     if (former && kept.model && !shownRecord(kept)) {
-      noteGiven(kept, former);
       kept.model.set(difference(attributesOf(kept.model), { ...former, deleted: true }));
     }
     if (record) kept.model?.setPersisted(true);
@@ -389,14 +381,9 @@ export class EntityRecords {
       const changed: Record<string, unknown> = record
         ? difference(attributesOf(kept.model), record)
         : { deleted: true };
-      for (const [name, value] of Object.entries(kept.given)) {
-        if (record && isEqual(record[name], value)) delete changed[name];
-        else if (record) kept.given[name] = record[name];
-      }
       this.#set(kept, kept.model, changed, options);
     } else if (record && access && !isDeleted(record)) {
       kept.model = access.make(record);
-      noteGiven(kept, record);
       access.collection.add([kept.model], options.origin ?? 'own');
     }
   }
@@ -404,7 +391,6 @@ export class EntityRecords {
   /** Changes the model, and sees to it that its collection holds it exactly while it is not deleted. */
   #set(kept: Kept, model: EntityModel, changed: Record<string, unknown>, options: ShowOptions): void {
     const { kind, id } = kept;
-    noteGiven(kept, changed);
     const collection = this.#kinds.get(kind)?.collection;
     settle(() => {
       model.set(changed, { isSilent: options.isSilent === true });
@@ -414,10 +400,6 @@ export class EntityRecords {
       if (!isGone && !isHeld) collection?.add([model], options.origin ?? 'own');
     });
   }
-}
-
-function noteGiven({ kind, given }: Kept, record: Attributes): void {
-  if (kind === 'PAPER_ITEM') for (const name of laidOut) if (name in record) given[name] = record[name];
 }
 
 const isOnTop = ({ own }: KeptRecord, patches: readonly Patch[]): boolean =>

@@ -29,10 +29,8 @@ export class OwnMessages {
     const items = this.entities.getCollection('PAPER_ITEM');
     const paperId =
       message.type === 'CASCADE_STYLES' ? items.get(message.data.paperItemId)?.get('paperId') : message.data.paperId;
-    // A layout draws the places that it has worked out by itself.
-    const isSilent = isStored || message.type === 'SYNC_POSITIONS' || message.type === 'UPDATE_LAYOUT';
     for (const { type, id, patches } of forwardedChanges(message, items.sourceOf(paperId))) {
-      this.core.records.addOwn(type, id, { messageId: message._id, patches }, { isSilent });
+      this.core.records.addOwn(type, id, { messageId: message._id, patches }, { isSilent: isStored });
     }
   }
 

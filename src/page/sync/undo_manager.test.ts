@@ -334,8 +334,6 @@ describe('undo and redo', () => {
       paperId,
       paperItems: [{ paperItemId: item.id, relative: { x, y: 0 }, controlPoints: null }],
     });
-    const drawn = vi.fn<() => void>();
-    paper.on('paper:layout', drawn);
     entityManager.compound(() => {
       entityManager.undoManager.addPlaces('UPDATE_LAYOUT', layout(1), layout(2));
       entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: layout(2) });
@@ -343,7 +341,6 @@ describe('undo and redo', () => {
     await run('undo');
     expect(item.get('relative')).toEqual({ x: 1, y: 0 });
     await run('redo');
-    expect([item.get('relative'), drawn.mock.calls.length]).toEqual([{ x: 2, y: 0 }, 2]);
     await settle();
     expect(item.get('relative')).toEqual({ x: 2, y: 0 });
   });

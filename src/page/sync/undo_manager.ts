@@ -201,10 +201,9 @@ export class UndoManager implements UndoRecorder {
     if (isRemote && !stashed.isDeletedHere) this.#stash.delete(entityId);
   }
 
-  /** Sends the message again, which also applies it here, and has the map drawn anew. */
+  /** Sends the message again, which also applies it here. */
   processCustomMessage<M extends PlacesMessage>(messageType: M, data: ClientMessageData[M]): void {
     this.#entityManager.queueCustomMessage({ messageType, data });
-    this.#entityManager.getCollection('PAPER').get(data.paperId)?.trigger('paper:layout');
   }
 
   notifyUser(text: string): void {
@@ -234,11 +233,14 @@ export class UndoManager implements UndoRecorder {
     this.#remember(entity, patches);
     const present = { ...entity.attributes };
     const changed = { ...present, ...patchedAttributes(present, patches) };
+    const inverse = before ?? inversePatches(present, patches);
+    // Not all comes back: a first place stays.
+    const undone = { ...changed, ...patchedAttributes(changed, inverse) };
     return {
       id: entity.id,
       type: entity.getEntityType(),
-      before: clone(before ? [...before] : yielding(changed, inversePatches(present, patches))),
-      after: clone(yielding(present, patches)),
+      before: clone(yielding(changed, inverse)),
+      after: clone(yielding(undone, patches)),
     };
   }
 

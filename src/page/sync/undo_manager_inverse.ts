@@ -52,12 +52,17 @@ export function inversePatches(attributes: Attributes, patches: readonly Patch[]
   return inverse;
 }
 
-/** The same patches, whose places give way to whoever has moved the entity since it had these attributes. */
+/**
+ * The same patches, whose places give way to whoever has moved the entity since it had these attributes. One that only goes on from
+ * where the entity is does so from anywhere, but nothing is taken along into something else.
+ */
 export function yielding(attributes: Attributes, patches: readonly Patch[]): Patch[] {
   const present = { ...attributes };
+  const isTakenIn = patches.some(({ path, value }) => path === '/parentId' && value && value !== present['parentId']);
   return patches.map((patch) => {
     const name = patch.path.slice(1);
     if (patch.op !== 'UPDATE' || !isPlace(name) || name.includes('/')) return patch;
+    if (patch.base !== undefined && !isTakenIn) return patch;
     const guarded = withFrom(patch, present[name]);
     present[name] = patch.value;
     return guarded;

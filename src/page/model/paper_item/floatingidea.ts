@@ -5,9 +5,6 @@ import type { PaperItemAttributes } from './record';
 export class FloatingIdea extends PaperItem {
   constructor(attributes?: PaperItemAttributes) {
     super(attributes && { ...attributes, type: 'floatingidea' }, { boxShape: null, width: 130, height: 80 });
-    const relative = this.getPosition();
-    this.marks.absX = relative?.x ?? null;
-    this.marks.absY = relative?.y ?? null;
   }
 
   hasTextAndImage(): boolean {

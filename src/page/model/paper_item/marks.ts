@@ -27,19 +27,14 @@ export interface StyleProps {
 
 /** What the program keeps on an item while it runs. Never stored, never sent, no events. */
 export interface PaperItemMarks {
-  /** The absolute place; none until it is worked out. */
-  absX: number | null;
-  absY: number | null;
-  /** The place changed on this client and has not been reported. */
-  localChange: boolean;
+  /** What a gesture makes of the item while it is under way. It is read in place of the record's values, and never stored. */
+  tried?: Partial<PaperItemFields> | undefined;
+  /** This person has folded or unfolded the branch for this screen only, in place of what was stored then. */
+  foldInPlaceOf?: boolean | undefined;
   /** Hidden below a folded ancestor, as opposed to the attribute, which folds the item's own children. */
   collapsed?: boolean;
   /** Levels from the central idea, negative on its left. */
   depth?: number;
-  /** Not placed yet. */
-  new?: boolean;
-  /** The item or something below it changed since the last layout. */
-  dirty?: boolean;
   /** Added by this person in this view. */
   localAdd?: boolean;
   /** Waits in the map's clipboard. */

@@ -20,6 +20,7 @@ import { isBlankText, notesAsHtml } from '../notes';
 import type { Paper } from '../paper';
 import type { PaperItem } from '../paper_item';
 import type { PaperItemEvents } from './events';
+import type { PaperItemMarks } from './marks';
 
 const maxTextLength = 1000;
 
@@ -85,14 +86,16 @@ const defaults = (): Omit<PaperItemFields, 'type' | 'paperId'> => ({
   userIdEditingRichNotes: null,
 });
 
+type Fields = EntityRecord<'PAPER_ITEM'>;
 /** What a new item must be given at least. */
-export type PaperItemAttributes = Partial<EntityRecord<'PAPER_ITEM'>>;
+export type PaperItemAttributes = Partial<Fields>;
 
 /** A map item's stored record and the ways to change it. */
 export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEvents> {
   static readonly MaxTextLength = maxTextLength;
   /** Of the random outline of a cloud: each item keeps its shape. */
   readonly seed = 123456;
+  readonly marks: PaperItemMarks = {};
 
   constructor(attributes: PaperItemAttributes | undefined, kindDefaults: Partial<PaperItemFields> = {}) {
     if (!attributes) throw new Error('No properties defined for model');
@@ -101,6 +104,16 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
     if (!type) throw new Error(`No type defined for model=${idsOf(attributes)}`);
     if (!paperId) throw new Error(`No paperId defined for model=${idsOf(attributes)}`);
     super('PAPER_ITEM', { type, paperId, ...defaults(), ...kindDefaults }, attributes);
+  }
+
+  override get<K extends keyof Fields>(key: K): Fields[K] {
+    const tried: Partial<Fields> | undefined = this.marks.tried;
+    return tried && key in tried ? (tried[key] as Fields[K]) : super.get(key);
+  }
+
+  override has(key: keyof Fields): boolean {
+    const value = this.get(key);
+    return value !== undefined && value !== null;
   }
 
   /** The item itself, as the whole class that can be edited. */
@@ -219,7 +232,8 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
 
   /** Whether the item's own children are folded. */
   isCollapsed(): boolean {
-    return this.get('collapsed');
+    const isStored = this.get('collapsed');
+    return this.marks.foldInPlaceOf === isStored ? !isStored : isStored;
   }
 
   getCommentsCount(): number {
@@ -298,8 +312,9 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
 
   /** Without `persist` only this screen sees the fold. */
   setCollapsed(entityManager: EntityStore, isCollapsed: boolean, persist = false, builder?: PatchBuilder): void {
+    const isStored = this.get('collapsed');
+    this.marks.foldInPlaceOf = persist || isCollapsed === isStored ? undefined : isStored;
     if (persist) this.updateProperty(entityManager, 'collapsed', isCollapsed, builder);
-    else this.set({ collapsed: isCollapsed }, { isSilent: true });
   }
 
   /** Sends the list, or only applies it here. An empty list is no change. */

@@ -82,19 +82,22 @@ test.each([
   expect(warn.mock.calls.map(([line]) => line).filter((line) => !line.endsWith('required'))).toEqual(lines);
 });
 
-test.each([1, 2, 3])('edits leave no overlap, and the map as a new layout would draw it (%i)', async (seed) => {
-  const { screen, idea, layout, make, add } = await aLayout(seed === 3 ? 'line' : 'box');
+/** Many edits in a row, with layouts in between. */
+async function aWornMap(themeId: string, type: 'FULL' | 'PARTIAL', seed: number) {
+  const { screen, idea, layout, add, ...rest } = await aLayout(themeId, type);
   const next = numbers(seed * 7919);
+  const isOrganic = type === 'PARTIAL';
   let items = [idea];
   for (let step = 0; step < 150; step++) {
     const [item = idea, other = idea] = [items[next(items.length)], items[next(items.length)]];
-    const side = { relative: { x: next(2) ? 200 : -200, y: 0 } };
+    const side = { relative: { x: next(2) ? 200 : -200, y: isOrganic ? next(300) - 150 : 0 } };
     const mayMove = other !== item && !item.getDescendantModels(screen.entityManager).includes(other);
     const changes: Given[] = [
       { text: 'word '.repeat(next(12)) },
       { collapsed: !item.isCollapsed() },
       mayMove ? { parentId: other.id, ...side } : { nodeWidth: 'user-w', width: 300 },
       next(3) ? { listPosition: next(1e5) + 0.5 } : { deleted: true },
+      ...(isOrganic ? [side, { boxShape: 'rounded' as const }] : []),
     ];
     const change = item === idea ? undefined : changes[next(10)];
     if (change) screen.changeElsewhere(item, change);
@@ -103,11 +106,36 @@ test.each([1, 2, 3])('edits leave no overlap, and the map as a new layout would 
     if (next(2)) layout.performLayout({ animate: false });
   }
   layout.performLayout({ animate: false });
+  return { ...rest, screen, layout, items };
+}
+
+test.each([
+  ['box', 'FULL', 1],
+  ['box', 'FULL', 2],
+  ['line', 'FULL', 3],
+  ['organic', 'PARTIAL', 4],
+  ['organic', 'PARTIAL', 5],
+] as const)('edits leave the map as a new layout would draw it (%s, %s, %i)', async (themeId, type, seed) => {
+  const { layout, make, items } = await aWornMap(themeId, type, seed);
   const fresh = make();
   fresh.performLayout();
   expect(layout.node?.descendants).toBe(items.length - 1);
-  expect(overlaps(layout)).toEqual([]);
   expect(placesOf(layout)).toEqual(placesOf(fresh));
+});
+
+test.each(['box', 'line'])('edits leave no overlap on a map in the style "%s"', async (themeId) => {
+  const { layout } = await aWornMap(themeId, 'FULL', 1);
+  expect(overlaps(layout)).toEqual([]);
+});
+
+test.each([4, 5, 6])('stored where they are seen, the branches of an organic map stay there (%i)', async (seed) => {
+  const { screen, layout } = await aWornMap('organic', 'PARTIAL', seed);
+  const places = placesOf(layout);
+  for (const { model } of layout.visibleNodes.slice(1)) {
+    screen.changeElsewhere(model, { relative: layout.placeOf(model) ?? null });
+  }
+  layout.performLayout({ animate: false });
+  expect(placesOf(layout)).toEqual(places);
 });
 
 test('a level has its width, unless a branch has one of its own', async () => {
@@ -122,27 +150,21 @@ test('a level has its width, unless a branch has one of its own', async () => {
   ]);
 });
 
-test('an organic map moves only what overlaps or is too short, reports that once, and then rests', async () => {
+test('an organic map moves only what overlaps or is too short, on this screen alone', async () => {
   const { screen, idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
   const at = (x: number, y: number): Given => ({ relative: { x, y } });
   const apart = add(idea, 'Apart', at(300, -400));
   const [upper, lower] = [add(idea, 'Upper', at(300, 100)), add(idea, 'Lower', at(300, 105))];
   const short = add(idea, 'A rather long text', at(-90, 0));
-  layout.performLayout({ persist: true });
-  expect(apart.getPosition()).toEqual({ x: 300, y: -400 });
+  layout.performLayout();
+  expect(layout.placeOf(apart)).toEqual({ x: 300, y: -400 });
   expect(nodeOf(lower).y - nodeOf(upper).y).toBeGreaterThan(nodeOf(lower).label.height);
   expect(nodeOf(short).branchShape?.labelLength).toBeGreaterThanOrEqual(nodeOf(short).label.width);
-  const places = placesOf(layout);
-  layout.invalidateAll();
-  layout.performLayout({ persist: true });
-  expect(placesOf(layout)).toEqual(places);
-  expect(screen.sent).toMatchObject([
-    { type: 'SYNC_POSITIONS', data: { paperItems: [upper, lower, short].map(({ id }) => ({ paperItemId: id })) } },
-  ]);
+  expect([lower.getPosition(), short.getPosition(), screen.sent]).toEqual([{ x: 300, y: 105 }, { x: -90, y: 0 }, []]);
 });
 
 test('a subtree inside another is moved out of it, and a cleaned-up map stays as it is', async () => {
-  const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
+  const { screen, idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
   const outer = add(idea, 'Outer', { relative: { x: 250, y: 0 } });
   const [, low] = [-300, 300].map((y) => add(outer, 'Twig', { relative: { x: 250, y } }));
   const inner = add(add(idea, 'Inner', { relative: { x: 250, y: 80 } }), 'Twig');
@@ -150,8 +172,22 @@ test('a subtree inside another is moved out of it, and a cleaned-up map stays as
   expect(nodeOf(inner).y).toBeGreaterThan(nodeOf(low ?? idea).y);
   layout.performLayout({ layoutType: 'FULL' });
   const cleaned = placesOf(layout);
+  for (const { model } of layout.visibleNodes.slice(1)) {
+    screen.changeElsewhere(model, { relative: layout.placeOf(model) ?? null });
+  }
   layout.performLayout();
   expect(placesOf(layout)).toEqual(cleaned);
+});
+
+test('older records tell where a branch stands on the map, and not from its parent', async () => {
+  const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
+  const branch = add(idea, 'Branch', { relative: null, position: { x: 300, y: 50 } });
+  const twig = add(branch, 'Twig', { relative: null, position: { x: 500, y: 20 } });
+  layout.performLayout();
+  expect([branch, twig].map(nodeOf).map(({ x, y }) => [x, y])).toEqual([
+    [300, 50],
+    [500, 20],
+  ]);
 });
 
 test.each([200, -200])('cleaned up, no line ends under one to a sibling further up or down (%i)', async (x) => {

@@ -1,3 +1,4 @@
+import type { Point } from '../../../shared/protocol/fields/entries';
 import type { LayoutType } from '../../../shared/protocol/fields/paper';
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import { Styles } from '../../../shared/protocol/map_styles';
@@ -12,8 +13,6 @@ import { type LayoutTreeNode, type Room, withAllBelow } from './tree_node';
 
 export interface LayoutOptions {
   animate?: boolean;
-  /** Tells the service where the branches of an organic map have moved to. */
-  persist?: boolean;
   /** Counts for this run in place of the map's. */
   layoutType?: LayoutType;
 }
@@ -48,6 +47,7 @@ export class LayoutManager extends Emitter<LayoutEvents> {
   columns: ReadonlyMap<number, Column> = new Map();
   gesture: Gesture | undefined;
   firstLayout = true;
+  #held: readonly LayoutTreeNode[] = [];
   readonly #options: TreeOptions;
   readonly #tree: LayoutTree;
   #lastType: LayoutType | undefined;
@@ -85,6 +85,16 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     this.invalidate(item);
   }
 
+  /** Until the next call, these items count as standing where they are seen now: a new branch among them waits for its text. */
+  hold(items: readonly PaperItem[]): void {
+    for (const node of this.#held) node.held = undefined;
+    this.#held = items.flatMap((item) => this.lookupNode(item.id) ?? []);
+    for (const node of this.#held) {
+      const to = node.seenPlace;
+      node.held = to && { from: node.model.get('relative'), to };
+    }
+  }
+
   /** Auto-Focus: every branch but these is folded, whatever is stored. Without a list the stored folds count again. */
   setOpened(ids: ReadonlySet<string> | undefined): void {
     const before = this.#tree.opened;
@@ -102,7 +112,7 @@ export class LayoutManager extends Emitter<LayoutEvents> {
 
   // The layout
 
-  performLayout({ animate = true, persist = false, layoutType }: LayoutOptions = {}): void {
+  performLayout({ animate = true, layoutType }: LayoutOptions = {}): void {
     const { paper } = this.#options;
     const isOrganic = paper.isOrganicTheme();
     const type = layoutType ?? (isOrganic ? paper.getLayoutType() : 'FULL');
@@ -129,7 +139,6 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     this.visibleNodes = visible;
     this.mapBounds = boundsOf(visible);
     this.firstLayout = false;
-    if (persist && isOrganic) this.#persistPositions();
     this.trigger('layoutComplete', { isAnimated });
   }
 
@@ -143,30 +152,9 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     // A box that grows with each letter must not wobble.
     node.shiftX = glides && !node.preview ? node.x + node.shiftX - x : (parent?.shiftX ?? 0);
     node.shiftY = glides ? node.y + node.shiftY - y : (parent?.shiftY ?? 0);
-    node.x = model.marks.absX = x;
-    node.y = model.marks.absY = y;
+    node.x = x;
+    node.y = y;
     node.isHidden = model.marks.collapsed = isHidden;
-    const hasMoved = Math.abs(node.dx - model.getX()) > 0.01 || Math.abs(node.dy - model.getY()) > 0.01;
-    if (hasMoved && !isHidden && !node.isOneSided) model.setAbsolutePosition(this.#options.entityManager, { x, y });
-  }
-
-  /** How many branches stand elsewhere than the service knows. */
-  countUnsentPlaces(): number {
-    return this.visibleNodes.filter(({ model }) => model.marks.localChange).length;
-  }
-
-  #persistPositions(): void {
-    const { entityManager, paper } = this.#options;
-    const moved: PaperItem[] = [];
-    for (const { model, parent } of this.#tree.nodes.values()) {
-      // The service does not know a branch that still waits for its text.
-      if (!model.marks.localChange || model.marks.localAdd) continue;
-      model.marks.localChange = false;
-      if (parent) moved.push(model);
-    }
-    if (!moved.length) return;
-    const paperItems = moved.map((item) => ({ paperItemId: item.id, relative: { x: item.getX(), y: item.getY() } }));
-    entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId: paper.id, paperItems } });
   }
 
   // Gestures
@@ -212,6 +200,11 @@ export class LayoutManager extends Emitter<LayoutEvents> {
   lookupNode(id: string | null | undefined, checkCollapsed = false): LayoutTreeNode | undefined {
     const node = id ? this.#tree.nodes.get(id) : undefined;
     return node?.isHidden && !checkCollapsed ? undefined : node;
+  }
+
+  /** From its parent, as the person sees it. */
+  placeOf(item: PaperItem): Point | undefined {
+    return this.lookupNode(item.id)?.seenPlace;
   }
 
   /** Whether the item's children are folded away, by hand or by Auto-Focus. */

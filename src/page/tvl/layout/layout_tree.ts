@@ -83,9 +83,6 @@ export class LayoutTree {
     const items = entityManager.getCollection('PAPER_ITEM').filterByPaperId(paper.id);
     const [idea, another] = items.filterByType('mainidea').models;
     if (another) console.warn('LAYOUT: Too many main ideas, only using first');
-    if (idea && items.models.some((item) => item.isNode() && item.getParentId() && !item.getPosition())) {
-      idea.relativeToAbsolute(entityManager);
-    }
     const before = [this.root, ...this.floating];
     this.root = idea && this.#nodeFor(idea);
     this.floating.clear();
@@ -127,12 +124,13 @@ export class LayoutTree {
     for (const item of items) {
       if (!item.isNode()) continue;
       const child = this.#nodeFor(item);
-      const childDepth = parent ? depth + Math.sign(depth) : !node.isOneSided && isLeftSide(item.getX()) ? -1 : 1;
-      const hasMoved = child.parent !== node || child.depth !== childDepth;
+      const isNew = child.parent !== node;
+      child.parent = node;
+      const childDepth = parent ? depth + Math.sign(depth) : !node.isOneSided && isLeftSide(child.place.x) ? -1 : 1;
+      const hasMoved = isNew || child.depth !== childDepth;
       // A main branch without a number of its own takes its colour by its place among its siblings.
       const mayDiffer = !parent && item.getCreationIndex() === null;
       child.isStale ||= hasMoved || isRestyled || mayDiffer;
-      child.parent = node;
       child.depth = childDepth;
       children.push(child);
       const isChildForced = isForced || hasMoved;
@@ -157,6 +155,7 @@ export class LayoutTree {
     const isClosed = this.opened ? !this.opened.has(node.id) : model.isCollapsed();
     const wasFolded = node.isFolded;
     node.isFolded = isClosed && parent !== undefined && children.length > 0;
+    if (node.isFolded) for (const child of children) child.reset();
     const [thickness, level, isLeaf] = [paper.getBranchThickness(), Math.abs(depth) - 1, !children.length];
     node.startThickness = parent ? getBranchThicknessForDepth(thickness, level, true, isLeaf) : 0;
     node.endThickness = parent ? getBranchThicknessForDepth(thickness, level, false, isLeaf) : 0;
@@ -186,8 +185,7 @@ export class LayoutTree {
     const [before, colourBefore] = [model.styleProps, node.lineColour];
     model.marks.depth = depth;
     styleManager.applyStyleToElement(model, true);
-    node.dx = finite(model.getX());
-    node.dy = finite(model.getY());
+    node.reset();
     node.organic = node.parent !== undefined && paper.isOrganicTheme() && (model.getBoxShape() ?? 'none') === 'none';
     node.organic &&= !model.hasTasksAndBoardSupportsTaskBarV2(entityManager);
     const room = basicRoom(node);
@@ -238,8 +236,6 @@ export class LayoutTree {
     return shape;
   }
 }
-
-const finite = (value: number): number => (Number.isFinite(value) ? value : 0);
 
 function markDirty(from: LayoutTreeNode | undefined): void {
   for (let node = from; node && !node.isDirty; node = node.parent) node.isDirty = true;

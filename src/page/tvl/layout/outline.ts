@@ -25,8 +25,8 @@ export class Outline {
   moved(columns: number, x: number): Outline {
     const outline = new Outline(x);
     outline.#first = this.#first + columns;
-    outline.#tops = this.#tops;
-    outline.#bottoms = this.#bottoms;
+    outline.#tops = [...this.#tops];
+    outline.#bottoms = [...this.#bottoms];
     return outline;
   }
 
@@ -60,27 +60,34 @@ export class Outline {
   }
 }
 
-/** Places are whole numbers: what overlaps the gap by less than this is left where it is. */
-const tolerance = 1.01;
+/**
+ * What overlaps the gap by less than this is left where it is. Places are whole numbers: where others have moved, each of two is up to a
+ * half off, and half of what was left is still there.
+ */
+const tolerance = 2.01;
 
 /**
- * Heights at which the subtrees, from the top one down, keep this gap. Given heights are left as far as possible; without them all
- * stand close together around 0. Pushing down and pushing up both keep every gap, and so does the mean of the two, which is even.
+ * Heights at which the subtrees, from the top one down, keep this gap. Given heights are left as far as possible, so that the answer,
+ * given again, stays the same; without them all stand close together around 0. Pushing down and pushing up both keep every gap, and so
+ * does the mean of the two, which is even.
  */
 export function stack(outlines: readonly Outline[], gap: number, given?: readonly number[]): number[] {
   const [above, below] = [new Outline(), new Outline()];
-  const slack = given ? tolerance : 0;
+  let slack = given ? tolerance : 0;
   const down = outlines.map((outline, index) => {
     const least = above.clearance(outline) + gap;
     const wanted = given?.[index] ?? (Number.isFinite(least) ? least : 0);
     const y = wanted < least - slack ? least : wanted;
+    if (y !== wanted) slack = 0;
     above.add(outline, y);
     return y;
   });
+  slack = given ? tolerance : 0;
   const up = outlines.toReversed().map((outline, index) => {
     const most = -outline.clearance(below) - gap;
     const wanted = given?.at(-1 - index) ?? (Number.isFinite(most) ? most : 0);
     const y = wanted > most + slack ? most : wanted;
+    if (y !== wanted) slack = 0;
     below.add(outline, y);
     return y;
   });

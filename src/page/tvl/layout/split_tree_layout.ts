@@ -34,6 +34,8 @@ const [usualHeight, mostExcessHeight] = [42, 200];
 /** Organic maps have no levels: their outlines are kept in strips of this width, as far as a map can sensibly reach. */
 const stripWidth = 30;
 const mostStrips = 1500;
+/** Whatever moves out may push others up or down, which then need more room: mostly none do. */
+const mostRounds = 20;
 
 /**
  * Places the branches to the left and right of the central idea so that no two subtrees overlap. Only subtrees without an outline
@@ -128,9 +130,15 @@ const stripAt = (x: number): number => Math.max(-mostStrips, Math.min(mostStrips
 
 function grow(root: LayoutTreeNode, isRebuilt: boolean): void {
   if (root.outline) return;
-  growBranches(root, isRebuilt, ({ children }) => children.map(isRebuilt ? fullLength : lengthened));
+  growBranches(root, isRebuilt, ({ children }) => children.map(isRebuilt ? fullLength : storedLength));
   // Only now it is known which of them stand further up or down.
   if (isRebuilt) growBranches(root, true, evenLengths);
+}
+
+/** Where a branch was put, and further out if it needs that: what was made of it before says nothing. */
+function storedLength(node: LayoutTreeNode): number {
+  node.reset();
+  return lengthened(node, node.dy);
 }
 
 /** Lengths are found from the middle outwards, heights from the ends inwards. */
@@ -161,37 +169,47 @@ function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
     if (!isRebuilt) side.sort((a, b) => a.dy - b.dy);
     const given = isRebuilt ? undefined : side.map(({ dy }) => dy);
     const gap = given ? collisionPad : hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing;
-    let heights = stack(outlinesOf(side), gap, given);
-    if (moveBoxesOut(side, heights, isRebuilt)) heights = stack(outlinesOf(side), gap, given);
-    settleChildren(outline, side, outlinesOf(side), heights);
+    const outlines = outlinesOf(side);
+    let heights = stack(outlines, gap, given);
+    for (let round = 0; round < mostRounds && moveOut(side, outlines, heights, isRebuilt); round++) {
+      heights = stack(outlines, gap, given);
+    }
+    settleChildren(outline, side, outlines, heights);
   }
 }
 
 /**
- * Lines to siblings further up or down are still on their way out beside a box: the box moves on until it covers nothing of the names
- * there, and in a rebuilt map nothing of the lines. Answers whether one had to.
+ * At these heights a branch may need more room on its line than where it was put. And lines to siblings further up or down are still on
+ * their way out beside a box: that moves on until it covers nothing of the names there, and in a rebuilt map nothing of the lines.
+ * Answers whether one had to. Its own outline stays as it is for the next time: only the one for its parent moves along.
  */
-function moveBoxesOut(side: readonly LayoutTreeNode[], heights: readonly number[], isRebuilt: boolean): boolean {
+function moveOut(
+  side: readonly LayoutTreeNode[],
+  outlines: Outline[],
+  heights: readonly number[],
+  isRebuilt: boolean,
+): boolean {
   let hasMoved = false;
-  for (const [index, box] of side.entries()) {
-    if (box.organic || !box.outline) continue;
-    const y = heights[index] ?? 0;
-    const isCovering = (step: number): boolean => {
-      for (let at = index + step; ; at += step) {
+  for (const [index, node] of side.entries()) {
+    const [y = 0, outline] = [heights[index], outlines[index]];
+    const step = Math.sign(node.dx) * stripWidth;
+    if (!outline || !step) continue;
+    const isCovering = (direction: number): boolean => {
+      for (let at = index + direction; ; at += direction) {
         const [sibling, end = 0] = [side[at], heights[at]];
         if (!sibling || Math.abs(end) <= Math.abs(y)) return false;
-        if (covers(box, y, sibling, end, isRebuilt)) return true;
+        if (covers(node, y, sibling, end, isRebuilt)) return true;
         // Where one line is free, so are those beyond it.
-        if (sibling.organic && !covers(box, y, sibling, end, true)) return false;
+        if (sibling.organic && !covers(node, y, sibling, end, true)) return false;
       }
     };
-    let strips = 0;
-    for (; strips < mostStrips && (isCovering(-1) || isCovering(1)); strips++) {
-      box.dx += Math.sign(box.dx) * stripWidth;
-    }
+    let strips = isRebuilt ? 0 : Math.ceil((lengthened(node, y) - node.dx) / step);
+    node.dx += strips * step;
+    for (; !node.organic && strips < mostStrips && (isCovering(-1) || isCovering(1)); strips++) node.dx += step;
     if (!strips) continue;
-    const outwards = Math.sign(box.dx) * strips;
-    box.outline = box.outline.moved(outwards, box.outline.x + outwards * stripWidth);
+    const moved = outline.moved(Math.sign(step) * strips, outline.x + strips * step);
+    coverOwn(moved, node, moved.x);
+    outlines[index] = moved;
     hasMoved = true;
   }
   return hasMoved;
@@ -273,9 +291,9 @@ function clearLength({ label, dx, dy }: LayoutTreeNode): number {
   return Math.round((label.width + nameInset) / (1 - bundledPart * steep));
 }
 
-/** Where the branch ends once its text or its box has room on it. It never gets shorter. */
-function lengthened(node: LayoutTreeNode): number {
-  const { dx, dy, parent } = node;
+/** Where the branch ends once its text or its box has room on it at this height. It never gets shorter. */
+function lengthened(node: LayoutTreeNode, dy: number): number {
+  const { dx, parent } = node;
   const [halfWidth, halfHeight] = !parent || parent.parent ? [0, 0] : [parent.width / 2, parent.height / 2];
   const side = node.right ? 1 : -1;
   if (!node.organic) {

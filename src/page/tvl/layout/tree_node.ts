@@ -1,3 +1,5 @@
+import { isEqual } from '../../../shared/json';
+import type { Point } from '../../../shared/protocol/fields/entries';
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import type { PaperItem } from '../../model/paper_item';
 import type { BranchShape } from '../renderer/shape/branch_shape';
@@ -55,9 +57,11 @@ export class LayoutTreeNode {
   /** The outer end of a branch at mid-height; the centre of an idea. Not a number before the first layout. */
   x = Number.NaN;
   y = Number.NaN;
-  /** From the place of the parent. */
+  /** From the place of the parent, as it is seen: where the record has it, and what that needs in room. Nothing stores this by itself. */
   dx = 0;
   dy = 0;
+  /** While a new branch waits for its text, those beside it count as standing where they were seen when it came. */
+  held: { from: Point | null; to: Point } | undefined;
   /** In a column that is wider than its box, the lines to its children run straight for so long: they fork beyond the wider ones. */
   stem = 0;
   /** How far from its place it is shown at the moment, while it is dragged or glides. */
@@ -91,6 +95,7 @@ export class LayoutTreeNode {
   readonly #calculateShape: (node: LayoutTreeNode) => BranchShape | undefined;
   #shape: BranchShape | undefined;
   #shapeKey = '';
+  #start: Point | null = null;
 
   constructor(
     readonly model: PaperItem,
@@ -98,6 +103,31 @@ export class LayoutTreeNode {
   ) {
     this.id = model.id;
     this.#calculateShape = calculateShape;
+  }
+
+  /** From its parent, as the record has it. Every layout starts from here. */
+  get place(): Point {
+    const { held, parent, model } = this;
+    const stored = model.get('relative');
+    if (held && isEqual(held.from, stored)) return held.to;
+    if (stored || !parent) return finite(stored ?? model.get('position'));
+    const [own, from] = [model.get('position'), placeOnMap(parent)];
+    return finite({ x: own.x - from.x, y: own.y - from.y });
+  }
+
+  /** Puts it where its record has it. */
+  reset(): void {
+    const { x, y } = this.place;
+    this.dx = x;
+    this.dy = y;
+    this.#start = this.model.get('relative');
+  }
+
+  /** From its parent, as it is seen among its siblings; none if it was put elsewhere since. */
+  get seenPlace(): Point | undefined {
+    const { held, model, parent } = this;
+    if (!parent || parent.id !== model.getParentId() || model.get('relative') !== this.#start) return undefined;
+    return held || model.marks.localAdd ? this.place : { x: this.dx, y: this.dy };
   }
 
   get children(): readonly LayoutTreeNode[] {
@@ -147,6 +177,21 @@ export class LayoutTreeNode {
     while (parent && parent !== other) ({ parent } = parent);
     return this === other || parent === other;
   }
+}
+
+const finite = ({ x, y }: Point): Point => ({ x: Number.isFinite(x) ? x : 0, y: Number.isFinite(y) ? y : 0 });
+
+/** Older records hold where a branch stands on the map, and not from its parent. */
+function placeOnMap(from: LayoutTreeNode): Point {
+  let [x, y] = [0, 0];
+  for (let node: LayoutTreeNode | undefined = from; node; node = node.parent) {
+    const { relative, position } = node.model.attributes;
+    const place = relative ?? position;
+    x += place.x;
+    y += place.y;
+    if (!relative) break;
+  }
+  return { x, y };
 }
 
 /** The node and what is below it, parents first. No call for each level: there may be thousands. */

@@ -17,7 +17,6 @@ function openMap(paper: Partial<Paper['attributes']> = {}) {
   const put = (record: Item): PaperItem => store.put('PAPER_ITEM', { type: 'node', paperId: 'map', ...record });
   put({ _id: 'root', type: 'mainidea' });
   const branch = put({ parentId: 'root', relative: { x: 200, y: 0 } });
-  map.on('paper:layout', () => branch.set({ relative: { x: 300, y: 50 } }));
   const styles = new StyleManager(store, 'map');
   return { store, map, put, branch, styles };
 }
@@ -28,9 +27,9 @@ const changes = ({ updates }: MemoryStore): unknown =>
     ...updates.flatMap(({ patches }) => patches.map(({ path, value }) => ({ [path.slice(1)]: value }))),
   );
 
-test('a new kind of layout is one step with the places before and after', () => {
+test('an organic map begins as the tree was seen, in one step with the places from before', () => {
   const { store, branch, styles } = openMap({ themeId: 'box' });
-  styles.setStyle('map', 'organic');
+  styles.setStyle('map', 'organic', () => ({ x: 300, y: 50 }));
   expect(changes(store)).toEqual({
     themeId: 'organic',
     layoutType: 'PARTIAL',
@@ -60,19 +59,21 @@ test('the same kind of layout changes the map alone, and a radial map nothing bu
   const organic = openMap({ themeId: 'organic', layoutType: 'PARTIAL' });
   organic.styles.setStyle('map', 'radial');
   expect(changes(organic.store)).toEqual({ themeId: 'radial' });
-  expect(organic.store.messages).toHaveLength(1);
+  expect(organic.store.messages).toEqual([]);
 });
 
 test.each([
-  ['box', null, { largeUrl: '/a.png', smallUrl: null }],
-  ['freehand', [{ x: 0.5, y: 9 }], { largeUrl: '/a.png', smallUrl: null, rotation: 20, position: { x: 0, y: 1 } }],
-])('from organic to %s bends and places of pictures go or stay', (styleId, controlPoints, coverImage) => {
+  ['box', [{ controlPoints: null, coverImage: { position: null, rotation: null } }]],
+  ['freehand', []],
+])('from organic to %s bends and places of pictures go or stay', (styleId, changed) => {
   const { store, put, styles } = openMap({ themeId: 'organic', layoutType: 'PARTIAL' });
   const cover = { largeUrl: '/a.png', smallUrl: null, position: { x: 0, y: 1 }, rotation: 20 };
   const bent = put({ parentId: 'root', controlPoints: [{ x: 0.5, y: 9 }], coverImage: cover });
   styles.setStyle('map', styleId);
-  expect(bent.get('controlPoints')).toEqual(controlPoints);
-  expect(bent.get('coverImage')).toEqual(coverImage);
+  const paperItems = changed.map((layout) => ({ paperItemId: bent.id, relative: { x: 0, y: 0 }, ...layout }));
+  expect(store.messages).toEqual(
+    changed.length ? [{ messageType: 'UPDATE_LAYOUT', data: { paperId: 'map', paperItems } }] : [],
+  );
   expect(store.updates).toHaveLength(1);
 });
 

@@ -1,10 +1,12 @@
 import { updatePatch } from '../../../shared/derive/change';
 import { i18n } from '../../../shared/i18n/current';
+import { isEqual } from '../../../shared/json';
+import type { Point } from '../../../shared/protocol/fields/entries';
 import type { LayoutType, LevelWidth } from '../../../shared/protocol/fields/paper';
 import type { PaperItemFields } from '../../../shared/protocol/fields/paper_item';
 import type { Replaceable } from '../../../shared/protocol/kinds';
 import { type StyleId, Styles } from '../../../shared/protocol/map_styles';
-import type { ClientMessageData } from '../../../shared/protocol/message';
+import type { BranchLayout } from '../../../shared/protocol/message';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { settle } from '../../base/halvoran/settle';
@@ -90,6 +92,9 @@ const labels = {
   },
 };
 
+/** Straight lines, with the pictures on them where the map puts them. */
+export const unbent = { controlPoints: null, coverImage: { position: null, rotation: null } } as const;
+
 /** Gives the items of one open map the look of its style, and switches the map to another one. */
 export class StyleManager {
   static readonly LIGHT_BACKGROUND_COLOUR = LIGHT_BACKGROUND_COLOUR;
@@ -107,7 +112,7 @@ export class StyleManager {
   }
 
   /** Switches the map, and takes its items' own looks away once for everybody. Views follow when they see the new `themeId`. */
-  setStyle(paperId: string, styleId: string): void {
+  setStyle(paperId: string, styleId: string, placeOf?: (item: PaperItem) => Point): void {
     const entityManager = this.#entityManager;
     const paper = entityManager.getCollection('PAPER').get(paperId);
     if (!paper) throw new Error(`There is no map ${paperId}`);
@@ -116,8 +121,10 @@ export class StyleManager {
     this.currentStyle = preset;
     entityManager.beginCompoundUpdate();
     try {
-      if (paper.getLayoutType() === layout) this.#writeStyle(paper, styleId, patches);
-      else this.#changeLayout(paper, styleId, patches);
+      settle(() => {
+        if (paper.getLayoutType() !== layout) this.#changeLayout(paper, styleId, placeOf);
+        this.#writeStyle(paper, styleId, patches);
+      });
     } finally {
       entityManager.endCompoundUpdate();
     }
@@ -189,15 +196,6 @@ export class StyleManager {
     return this.currentStyle.LevelWidths[depth] ?? Paper.DefaultLevelWidth;
   }
 
-  /** Takes away bends and the places of pictures, on this client only: the message about the new layout tells the service. */
-  resetPaperItemLayoutStyles(paperId: string): void {
-    for (const item of this.#entityManager.getCollection('PAPER_ITEM').filterByPaperId(paperId)) {
-      if (item.get('controlPoints')) item.set({ controlPoints: null }, { isSilent: true });
-      const { position: _, rotation: __, ...coverImage } = item.get('coverImage') ?? {};
-      if ('largeUrl' in coverImage) item.set({ coverImage }, { isSilent: true });
-    }
-  }
-
   #recordFor(item: PaperItem): StyleProps {
     const preset = this.currentStyle;
     if (item.getType() === 'relationship') {
@@ -228,28 +226,34 @@ export class StyleManager {
     return builder.getPatches();
   }
 
-  /** The view lays the map out at once. */
-  #changeLayout(paper: Paper, styleId: string, patches: readonly Patch[]): void {
-    const wasOrganic = paper.isOrganicTheme();
-    this.recordLayout(paper, () => {
-      this.#writeStyle(paper, styleId, patches);
-      if (wasOrganic && !organicFamily.includes(styleId)) this.resetPaperItemLayoutStyles(paper.id);
-      paper.trigger('paper:layout');
-    });
+  /** An organic map begins as the tree was seen, and only there may lines be bent. */
+  #changeLayout(paper: Paper, styleId: string, placeOf: ((item: PaperItem) => Point) | undefined): void {
+    const [isOrganic, willBeOrganic] = [paper.isOrganicTheme(), organicFamily.includes(styleId)];
+    if (isOrganic && !willBeOrganic) this.storeLayout(paper, () => unbent);
+    if (!isOrganic && willBeOrganic && placeOf) this.storeLayout(paper, (item) => ({ relative: placeOf(item) }));
   }
 
-  /** Tells the service where `move` has put the branches; the open step can then be undone with the places from before. */
-  recordLayout(paper: Paper, move: () => void): void {
+  /** Stores other places of branches, bends and pictures, in the step that is open. Relationships lose their bends with the branches. */
+  storeLayout(paper: Paper, changeOf: (item: PaperItem) => Partial<BranchLayout>): void {
     const entityManager = this.#entityManager;
-    const branches = entityManager.getCollection('PAPER_ITEM').filterByPaperIdAndType(paper.id, 'node').models;
-    const places = (): ClientMessageData['UPDATE_LAYOUT'] => ({
-      paperId: paper.id,
-      paperItems: branches.flatMap((item) => (item instanceof Node ? item.createSyncPatch() : [])),
+    const items = entityManager.getCollection('PAPER_ITEM').filterByPaperIdAndTypes(paper.id, ['node', 'relationship']);
+    const changes = items.models.flatMap((item) => {
+      const change = changeOf(item);
+      if (!(item instanceof Node)) {
+        if (change.controlPoints === null && item.has('controlPoints')) {
+          item.updateProperty(entityManager, 'controlPoints', null);
+        }
+        return [];
+      }
+      const before = item.createSyncPatch();
+      const { coverImage, ...after } = { ...before, ...change };
+      const layout = { ...after, ...(coverImage && before.coverImage && { coverImage }) };
+      return isEqual(before, layout) ? [] : { before, layout };
     });
-    const before = places();
-    move();
-    const after = places();
-    entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: after });
+    if (!changes.length) return;
+    const after = { paperId: paper.id, paperItems: changes.map(({ layout }) => layout) };
+    const before = { paperId: paper.id, paperItems: changes.map((change) => change.before) };
     entityManager.undoManager?.addPlaces('UPDATE_LAYOUT', before, after);
+    entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: after });
   }
 }

@@ -1,6 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { updatePatch } from '../../../shared/derive/change';
-import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { hasAbility, takeAbilities } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
@@ -35,24 +33,6 @@ test('an edit of a branch is undone on the entities of a screen', async () => {
   });
   Events.trigger('undo_manager/undo');
   await vi.waitFor(() => expect(branch.get('text')).toBe('Food'));
-});
-
-test('a place and a fold that the layout has set stay when an edit of the branch is answered', async () => {
-  const screen = await startScreen();
-  const { entityManager } = screen;
-  const branch = screen.aBranch(screen.aMap().idea, 'Food');
-  const edit = (patch: Patch): string => {
-    entityManager.updateEntity({ entity: branch, patches: [patch] });
-    return screen.sent.at(-1)?._id ?? '';
-  };
-  const rename = edit(updatePatch('text', 'Cake'));
-  branch.set({ relative: { x: -300, y: 40 }, collapsed: true }, { isSilent: true });
-  screen.changeElsewhere(branch, { text: 'Cake' });
-  entityManager.finishMessages([{ messageId: rename, status: 200 }]);
-  expect(branch.attributes).toMatchObject({ text: 'Cake', relative: { x: -300, y: 40 }, collapsed: true });
-
-  entityManager.finishMessages([{ messageId: edit(updatePatch('relative', { x: 1, y: 1 })), status: 403 }]);
-  expect(branch.get('relative')).toEqual({ x: -300, y: 40 });
 });
 
 test('asking for a kind that the service has no path for fails each time, and leaves nobody waiting', async () => {

@@ -23,8 +23,8 @@ function drawExported(map: PaperView, { model, includeDescendants }: ExportOptio
   const framed = items ?? (map.model.isRadialTheme() ? map.paperItems.filterByPaperId(map.model.id).models : undefined);
   const all = map.getWholeBounds(framed?.flatMap((each) => map.getBoundsForModel(each) ?? []));
   // An organic branch is its whole line, which begins at its parent.
-  const parent = map.model.isOrganicTheme() ? map.paperItems.get(item?.get('parentId')) : undefined;
-  if (parent) all?.add(new Rectangle(parent.getAbsoluteX() ?? all.x, parent.getAbsoluteY() ?? all.y, 1, 1));
+  const start = item && map.startOf(item);
+  if (start) all?.add(new Rectangle(start.x, start.y, 1, 1));
   return all;
 }
 

@@ -10,6 +10,7 @@ import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { TextUtils } from '../../tvl/renderer/shape/core/text_utils';
 import { MindMap } from './mindmap';
+import { inOneStep } from './edit/step';
 import { openMap, widePicture } from './test_map';
 
 const mouse = new TestMouse();
@@ -218,20 +219,6 @@ test('the members of a category make room for a second name while another branch
   expect(hasRoom()).toBe(false);
 });
 
-test('a label that moves hundreds of organic branches is shown first, and their places follow', async () => {
-  const { screen, map, idea } = await openMap({ themeId: 'organic' });
-  const branch = { type: 'node' as const, paperId: map.model.id, parentId: idea.id, relative: { x: 240, y: 0 } };
-  const paperItems = Array.from({ length: 600 }, (_, index) => ({ ...branch, _id: `branch-${index}`, text: 'Twig' }));
-  screen.entityManager.loadEntities({ data: { paperItems } });
-  map.runLayout();
-  map.commands.edit?.(idea, { text: ' party' });
-  map.commands.stopEditing?.();
-  map.flushLayout();
-  const hasSentPlaces = (): boolean => screen.sent.some(({ type }) => type === 'SYNC_POSITIONS');
-  expect([idea.getText(), hasSentPlaces()]).toEqual(['Garden party', false]);
-  await expect.poll(hasSentPlaces).toBe(true);
-});
-
 test('who may only read folds for themselves', async () => {
   const { screen, map, idea, add } = await openMap({}, 'READ_ONLY');
   const one = add(idea, 'One');
@@ -294,7 +281,7 @@ test('an organic branch takes its subtree along across the centre', async () => 
   const { screen, map, idea, add } = await openMap({ themeId: 'organic' });
   const one = add(idea, 'One', { relative: { x: 250, y: 0 } });
   const twig = add(one, 'Twig');
-  one.setPosition(screen.entityManager, { x: -250, y: 0 });
+  inOneStep(map, (step) => step.update(one, { relative: { x: -250, y: 0 } }));
   await expect.poll(() => map.layout.lookupNode(twig.id)?.x).toBe(-450);
   expect(screen.sent.at(-1)).toMatchObject({ type: 'SYNC_POSITIONS' });
   expect(map.layers.edges.textContent).toContain('One');
@@ -305,8 +292,10 @@ test('a change of style and back leaves the places as they were', async () => {
   const twig = add(add(idea, 'One'), 'Twig');
   const before = map.getBoundsForModel(twig);
   map.model.trigger('setStyle', 'organic');
+  map.flushLayout();
   expect(map.layout.lookupNode(twig.id)?.organic).toBe(true);
   map.model.trigger('setStyle', 'box');
+  map.flushLayout();
   expect(map.getBoundsForModel(twig)).toEqual(before);
 });
 

@@ -1,9 +1,12 @@
+import type { Point } from '../../../shared/protocol/fields/entries';
 import { rehearse } from '../../base/lazy';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
 import { LayoutManager, type LayoutOptions } from '../../tvl/layout/layout_manager';
+import type { BranchPlace, MovedBranch, Placed } from './edit/step';
+import { besides, placesAround } from './mindmap/arrangement';
 import { Folds } from './mindmap/folds';
 import { isOnWords, touchesLine } from './mindmap/geometry';
 import { MapLayers } from './mindmap/layers';
@@ -80,7 +83,7 @@ export class MindMap extends PaperView {
     this.#wanted = wanted;
     if (this.isRemoved || layout.isBusy()) return;
     this.#wanted = undefined;
-    layout.performLayout({ ...wanted, persist: wanted.persist === true && this.may('paperItem/update/relative') });
+    layout.performLayout(wanted);
     selectionHandler.removeModels((item) => item.isNode() && !layout.lookupNode(item.id, true));
     selectionHandler.deselectWhere(({ id }) => layout.lookupNode(id, true)?.isHidden === true, { animated: false });
   }
@@ -142,6 +145,22 @@ export class MindMap extends PaperView {
     this.folds.ensureAncestorsExpanded(items);
   }
 
+  override placeOf(item: PaperItem): Point {
+    return this.layout.placeOf(item) ?? super.placeOf(item);
+  }
+
+  override startOf(item: PaperItem): Point | undefined {
+    return this.model.isOrganicTheme() ? this.layout.lookupNode(item.id)?.parent : undefined;
+  }
+
+  override placesAround(placed: readonly Placed[]): readonly MovedBranch[] {
+    return placesAround(this, placed);
+  }
+
+  override holdAround(place?: BranchPlace): void {
+    this.layout.hold(place && this.model.isOrganicTheme() ? besides(this, place) : []);
+  }
+
   drawForExport(items: readonly PaperItem[] | undefined): void {
     this.reveal(items?.slice(0, 1) ?? []);
     this.flushLayout();
@@ -165,5 +184,4 @@ export class MindMap extends PaperView {
 const joined = (a: LayoutOptions = {}, b: LayoutOptions): LayoutOptions => ({
   ...b,
   animate: a.animate !== false && b.animate !== false,
-  persist: a.persist === true || b.persist === true,
 });

@@ -1,3 +1,4 @@
+import type { Point } from '../../../shared/protocol/fields/entries';
 import type { PaperSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { RightOn, RightTo } from '../../../shared/protocol/rights';
@@ -22,6 +23,7 @@ import { showUpdatePaperItemAlert } from '../common/permission_alerts';
 import { Loading } from '../loading/loading';
 import type { Border, MapCommands, MapEvents } from './contracts';
 import type { LabelHost } from './edit/label_editing';
+import type { BranchPlace, MovedBranch, Placed } from './edit/step';
 import { type ExportOptions, pageFor, shapeForExport } from './export_shape';
 import { loadMap } from './loading';
 import { sharedModules } from './modules';
@@ -123,6 +125,24 @@ export abstract class PaperView extends View<MapEvents> {
     const drawn = target instanceof Element ? target.closest('[data-item-id]') : null;
     return this.paperItems.get(drawn?.getAttribute('data-item-id'));
   }
+
+  /** From its parent, as the person sees it: whoever puts something beside it must count from there. */
+  placeOf(item: PaperItem): Point {
+    return { x: item.getX(), y: item.getY() };
+  }
+
+  /** Where on the map the line of an organic branch begins. */
+  startOf(_item: PaperItem): Point | undefined {
+    return undefined;
+  }
+
+  /** Where other branches are to be stored, so that all stays as it is seen around those that a step has placed. */
+  placesAround(_placed: readonly Placed[]): readonly MovedBranch[] {
+    return [];
+  }
+
+  /** Until the next call, nothing moves around a new branch that waits for its text at this place. */
+  holdAround(_place?: BranchPlace): void {}
 
   /** Opens what hides these items. */
   reveal(_items: readonly PaperItem[]): void {}

@@ -51,7 +51,7 @@ export function followShell(map: PaperView): void {
   const setStyle = (styleId: string): void => {
     if (styleId === model.getThemeId() || !map.may('update/themeId')) return;
     map.commands.stopEditing?.();
-    map.styleManager.setStyle(model.id, styleId);
+    map.styleManager.setStyle(model.id, styleId, (item) => map.placeOf(item));
   };
   map.listenTo(model, 'setStyle', setStyle);
   map.listenTo(Events, 'paperDisplayOptions:setStyle', setStyle);

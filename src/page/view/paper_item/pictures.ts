@@ -82,7 +82,7 @@ export async function searchCover(context: ItemContext, place: 'beside' | 'behin
   const { photo } = (await openDialog(new CreateUnsplashEntity({ ...context, makeNodeCover }))) ?? {};
   if (!photo || makeNodeCover || !isOnMap(context)) return photo !== undefined;
   const attached = model.get('attachments').find(({ filename, type }) => filename === photo.id && type === 'UNSPLASH');
-  const inner = (model.getAbsoluteX() ?? 0) > 0 ? 'left' : 'right';
+  const inner = (model.marks.depth ?? 0) > 0 ? 'left' : 'right';
   model.setCoverImage(entityManager, {
     largeUrl: photo.urls.regular,
     smallUrl: photo.urls.thumb,

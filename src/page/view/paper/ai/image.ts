@@ -84,7 +84,7 @@ function placeImage(map: PaperView, { item, at }: PicturePlace, picture: Blob): 
     const standing =
       target.getType() === 'floatingidea'
         ? ({ imageAlign: 'cover', imageStyle: 'stretch' } as const)
-        : ({ imageAlign: target.getX() < 0 ? 'right' : 'left', imageStyle: null } as const);
+        : ({ imageAlign: (target.marks.depth ?? 0) < 0 ? 'right' : 'left', imageStyle: null } as const);
     const cover = { largeUrl: stored.url, smallUrl: null, hideText: false, imageSize: 'giant' } as const;
     target.setCoverImage(entityManager, { ...cover, ...standing });
     if (item) map.commands.editImage?.(item);

@@ -98,6 +98,7 @@ export function doAdd(map: PaperView, attributes: ItemValues, onKept?: Waiting['
   const unfolded = parent?.isCollapsed() ? parent : undefined;
   if (unfolded) showFold(map, unfolded, false);
   const selectedBefore = map.getSelectionModels();
+  map.holdAround(attributes);
   const item = entityManager.addDraft(newItem(map, attributes));
   item.marks.localAdd = true;
   waiting.set(item, { selectedBefore, unfolded, onKept });
@@ -124,10 +125,11 @@ export function keepAddedNode(map: PaperView, item: PaperItem, values: ItemValue
   entityManager.updateEntity({ entity: item, patches, sendToServer: false });
   const { unfolded, onKept } = stopWaiting(item) ?? {};
   inOneStep(map, (step) => {
-    entityManager.keepDraft(item);
+    step.keep(item);
     unfolded?.setCollapsed(entityManager, true);
     if (unfolded) unfold(map, step, unfolded);
   });
+  map.holdAround();
   onKept?.(item);
 }
 
@@ -139,6 +141,7 @@ export function cancelAddedNode(map: PaperView, item: PaperItem): void {
     selectionHandler.selectModels(selectedBefore.filter(({ id }) => paperItems.get(id)));
   }
   map.entityManager.dropDraft(item);
+  map.holdAround();
   if (unfolded) showFold(map, unfolded, true);
 }
 

@@ -204,11 +204,11 @@ export function placeForNew({ paperItems }: PaperView, parent: PaperItem): Place
 /** As the last child, on the side of the target. Below the central idea a branch keeps its side. */
 export function placeUnder(map: PaperView, target: PaperItem, source: Place): { values: ItemValues; flips: boolean } {
   const { x } = source.relative ?? source.position;
-  const flips = target.isNode() && target.getX() > 0 !== x > 0;
+  const flips = target.isNode() && map.placeOf(target).x > 0 !== x > 0;
   const side = flips ? 0 - x : x;
-  const siblings = map.paperItems.childrenOf(target.id).filter((child) => child.getX() > 0 === side > 0);
-  const lowest = siblings.reduce((most, child) => Math.max(most, child.getY()), -Infinity);
-  const relative = { x: side, y: siblings.length ? lowest + siblingGap : -siblingGap / 2 };
+  const siblings = map.paperItems.childrenOf(target.id).map((child) => map.placeOf(child));
+  const lowest = siblings.reduce((most, at) => (at.x > 0 === side > 0 ? Math.max(most, at.y) : most), -Infinity);
+  const relative = { x: side, y: Number.isFinite(lowest) ? lowest + siblingGap : -siblingGap / 2 };
   return { values: { ...asLastChild(map, target), relative, controlPoints: null }, flips };
 }
 

@@ -107,7 +107,7 @@ export function deleteImmediatelyKeepChildren(map: PaperView, step: Step, item: 
   for (const [index, each] of row.entries()) {
     const listPosition = (index + 1) * LIST_POSITION_INCREMENT;
     if (parent && each.getParentId() === item.id) {
-      const relative = placeAboveParent({ x: each.getX(), y: each.getY() }, { x: item.getX(), y: item.getY() });
+      const relative = placeAboveParent(map.placeOf(each), map.placeOf(item));
       step.update(each, { ...asLastChild(map, parent), listPosition, relative, controlPoints: null });
     } else if (map.may('paperItem/update/listPosition', each)) step.update(each, { listPosition });
   }

@@ -1,4 +1,5 @@
 import { changedPatches } from '../../../../shared/derive/change';
+import type { BranchPosition } from '../../../../shared/protocol/message';
 import type { Patch } from '../../../../shared/protocol/patch';
 import { settle } from '../../../base/halvoran/settle';
 import type { PaperItem } from '../../../model/paper_item';
@@ -6,18 +7,31 @@ import type { PaperView } from '../paper';
 
 export type ItemValues = Partial<PaperItem['attributes']>;
 
+export type BranchPlace = Pick<ItemValues, 'parentId' | 'relative'>;
+
+/** A branch that a step has put somewhere, and where it was stored before. */
+export interface Placed {
+  item: PaperItem;
+  before?: BranchPlace;
+}
+
+/** What a step moves besides its own things: it stays where somebody else has put it meanwhile. */
+export type MovedBranch = Required<BranchPosition>;
+
 export interface Step {
   /** On this map and by this person, unless the attributes say otherwise. */
   add(attributes: ItemValues): PaperItem;
   /** Writes the values that differ. */
   update(item: PaperItem, values: ItemValues): void;
   patch(item: PaperItem, patches: readonly Patch[]): void;
+  /** Stores an item that has waited for its text. */
+  keep(draft: PaperItem): void;
 }
 
 export const patchesFor = (item: PaperItem, values: ItemValues): Patch[] => changedPatches(item.attributes, values);
 
 /** The map need not be on screen. */
-type Writer = Pick<PaperView, 'model' | 'entityManager'>;
+type Writer = Pick<PaperView, 'model' | 'entityManager'> & Partial<Pick<PaperView, 'placesAround'>>;
 
 export const newItem = ({ model, entityManager }: Writer, attributes: ItemValues) =>
   ({
@@ -26,15 +40,43 @@ export const newItem = ({ model, entityManager }: Writer, attributes: ItemValues
     populateCreatedByObject: true,
   }) as const;
 
-/** One action of a person: its changes are sent together, laid out once and undone at once. If it fails, none of them is left. */
+const placing: readonly string[] = ['/relative', '/parentId'];
+
+/** Stores where branches stand, in the step that is open. */
+export function storePlaces({ model, entityManager }: Writer, moved: readonly MovedBranch[], undoable = true): void {
+  if (!moved.length) return;
+  const data = (paperItems: readonly BranchPosition[]) => ({ paperId: model.id, paperItems: [...paperItems] });
+  const before = moved.map(({ paperItemId, relative, from }) => ({ paperItemId, relative: from ?? relative }));
+  if (undoable) entityManager.undoManager.addPlaces('SYNC_POSITIONS', data(before), data(moved));
+  entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: data(moved) });
+}
+
+/**
+ * One action of a person: its changes are sent together, laid out once and undone at once. If it fails, none of them is left. What it
+ * puts somewhere stays there among the others.
+ */
 export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = true } = {}): T {
   const { entityManager } = map;
   const batchId = entityManager.beginBatch();
+  const placed = new Map<PaperItem, Placed>();
+  const place = (item: PaperItem, before?: BranchPlace): void => {
+    if (item.isNode() && !placed.has(item)) placed.set(item, { item, ...(before && { before }) });
+  };
   const step: Step = {
-    add: (attributes) => entityManager.addEntity({ ...newItem(map, attributes), batchId }),
+    add: (attributes) => {
+      const item = entityManager.addEntity({ ...newItem(map, attributes), batchId });
+      place(item);
+      return item;
+    },
     update: (item, values) => step.patch(item, patchesFor(item, values)),
     patch: (entity, patches) => {
-      if (patches.length) entityManager.updateEntity({ entity, patches, batchId, undoable });
+      if (!patches.length) return;
+      if (patches.some(({ path }) => placing.includes(path))) place(entity, { ...entity.attributes });
+      entityManager.updateEntity({ entity, patches, batchId, undoable });
+    },
+    keep: (draft) => {
+      entityManager.keepDraft(draft);
+      place(draft);
     },
   };
   return entityManager.compound(() =>
@@ -42,6 +84,7 @@ export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = t
       try {
         const result = run(step);
         entityManager.commitBatch({ batchId });
+        storePlaces(map, map.placesAround?.([...placed.values()]) ?? [], undoable);
         return result;
       } catch (error) {
         entityManager.rollbackBatch(batchId);

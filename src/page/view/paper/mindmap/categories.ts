@@ -58,13 +58,15 @@ export function showCategories(map: MindMap): void {
     for (const item of withRoom) if (parentIds.has(item.getParentId())) map.layout.invalidate(item);
   });
   map.scene.decorate({
-    measure: ({ model }, room) => {
+    measure: ({ model, parent }, room) => {
       const members = views.size ? model.getCategoryModels(entityManager).first()?.getCategoryMembers() : undefined;
       if (!members) return;
       withRoom.add(model);
+      // In the tree styles only the central idea has two sides.
+      const hasSides = !parent?.parent || map.model.isOrganicTheme();
       const siblings = paperItems
         .childrenOf(model.getParentId() ?? '')
-        .filter((sibling) => sibling.getX() > 0 === model.getX() > 0);
+        .filter((sibling) => !hasSides || sibling.getX() > 0 === model.getX() > 0);
       const isMember = (offset: number): boolean =>
         members.includes(siblings[siblings.indexOf(model) + offset]?.id ?? '');
       if (!isMember(-1)) room.above += headingRoom;

@@ -1,4 +1,3 @@
-import { isLeftSide } from '../../../../shared/derive/branch_order';
 import { Styles } from '../../../../shared/protocol/map_styles';
 import type { Settled } from '../../../base/halvoran/collection';
 import { oncePerFrame } from '../../../base/timing/throttle';
@@ -28,11 +27,6 @@ export function followChanges(map: MindMap): void {
     layout.invalidateAll();
     map.requestLayout();
   });
-  // Whoever raises it reads the new places at once.
-  map.listenTo(model, 'paper:layout', () => {
-    layout.invalidateAll();
-    map.runLayout();
-  });
 
   const repaint = oncePerFrame(() => map.scene.repaint());
   for (const name of ['dark', 'backgroundColor', 'permissions', 'members', 'voting'] as const) {
@@ -44,16 +38,13 @@ export function followChanges(map: MindMap): void {
 }
 
 function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
-  const { model, layout } = map;
+  const { layout } = map;
   const { added, changed, removed } = newsOfMap(map, news, ({ id }) => layout.lookupNode(id, true) !== undefined);
   if (!added.length && !removed.length && !changed.length) return;
   const isOwn = news.origin === 'own';
   for (const item of removed) layout.processRemove(item);
-  const moved = new Set(changed.filter((item) => news.hasChanged(item, 'relative')));
-  const hasMirrored =
-    model.isOrganicTheme() && [...moved].filter((item) => mirrorChildren(map, item, moved)).length > 0;
   for (const item of [...added, ...changed]) layout.invalidate(item);
-  map.requestLayout({ persist: isOwn && hasMirrored }, isOwn);
+  map.requestLayout({}, isOwn);
   if (isOwn && removed.some((item) => item.isNode())) queueMicrotask(() => leaveNoEmptyWindow(map));
 }
 
@@ -64,19 +55,6 @@ function leaveNoEmptyWindow(map: MindMap): void {
   const isInSight = ({ left, top, width, height }: LayoutTreeNode): boolean =>
     touches(rect, left, top, left + width, top + height, 0);
   if (item && !map.layout.visibleNodes.some(isInSight)) map.bringIntoView(item);
-}
-
-/** An organic branch that went to the other side takes its subtree along, unless that was placed with it. Answers whether. */
-function mirrorChildren(map: MindMap, item: PaperItem, moved: ReadonlySet<PaperItem>): boolean {
-  const node = map.layout.lookupNode(item.id, true);
-  const isLeft = isLeftSide(item.getX());
-  if (!node?.parent || node.right !== isLeft) return false;
-  const children = map.paperItems.childrenOf(item.id);
-  const behind = children.filter((child) => isLeftSide(child.getX()) !== isLeft);
-  if (behind.length * 2 <= children.length || children.some((child) => moved.has(child))) return false;
-  item.flipDescendants(map.entityManager);
-  for (const { model } of map.layout.flattenTree(node, true)) map.layout.invalidate(model);
-  return true;
 }
 
 function processThemeChange(map: MindMap): void {

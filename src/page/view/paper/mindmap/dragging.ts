@@ -83,7 +83,7 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
         inOneStep(map, (step) => step.update(item, { relative: { x: node.x + hand.dx, y: node.y + hand.dy } }));
       else if (slot.parent !== parent) reparent(map, item, slot);
       else moveAmongSiblings(map, node, slot, hand);
-      map.runLayout({ persist: true });
+      map.runLayout();
       map.selectionHandler.selectModel(item, { animated: true });
     },
   };

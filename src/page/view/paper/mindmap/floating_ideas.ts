@@ -28,7 +28,7 @@ function replaceIdea(map: MindMap, idea: PaperItem, takeOver: (step: Step) => Pa
     step.update(idea, { deleted: true });
     return heir;
   });
-  map.runLayout({ persist: true });
+  map.runLayout();
   map.selectionHandler.selectModel(branch, { animated: true });
 }
 

@@ -1,3 +1,4 @@
+import { updatePatch } from '../../../../shared/derive/change';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
@@ -57,14 +58,16 @@ export function offerInsertion(map: MindMap): void {
   });
   map.listenTo(Events, 'paper:freehandToggle', () => {
     if (!model.isOrganicTheme() || !map.may('update/freehand')) return;
-    model.updateProperty(map.entityManager, 'freehand', !model.get('freehand'));
+    // How lines are drawn from now on is nobody's step to undo.
+    const patches = [updatePatch('freehand', !model.get('freehand'))];
+    map.entityManager.updateEntity({ entity: model, patches, undoable: false });
   });
   map.on('foldShown', (item) => {
     layout.invalidate(item);
     map.requestLayout();
   });
   map.on('branchesPlaced', (branches) => {
-    map.runLayout({ persist: true });
+    map.runLayout();
     const [first] = branches;
     if (first) map.bringIntoView(first, true, true);
   });
@@ -107,7 +110,7 @@ function insertParent(
     step.update(moved, { ...asLastChild(map, added), relative, controlPoints: null });
     return added;
   });
-  map.runLayout({ persist: true });
+  map.runLayout();
   map.selectionHandler.selectModel(branch, { animated: true });
   map.commands.edit?.(branch, { isNew: true });
   return branch;

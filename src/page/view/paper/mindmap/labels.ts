@@ -8,9 +8,6 @@ import type { MindMap } from '../mindmap';
 /** A longer text turns an organic branch into a box. */
 const longestOnLine = 75;
 
-/** The first change of a map that was never laid out sends the places of thousands: the new label is shown before that. */
-const [mostPlacesAtOnce, showingMs] = [500, 100];
-
 function placeOf(map: MindMap, node: LayoutTreeNode): LabelPlace {
   const { x, y, width, height } = map.scene.getLabelRect(node);
   const rect = { x: x + node.shiftX, y: y + node.shiftY, width, height };
@@ -19,11 +16,13 @@ function placeOf(map: MindMap, node: LayoutTreeNode): LabelPlace {
 }
 
 /** The box stands nearer to the parent than the end of so long a line did. */
-function valuesWith(node: LayoutTreeNode | undefined, item: PaperItem, text: string): ItemValues {
+function valuesWith(map: MindMap, item: PaperItem, text: string): ItemValues {
+  const node = map.layout.lookupNode(item.id);
   if (!node?.organic || item.has('boxShape') || item.getText().length >= longestOnLine || text.length <= longestOnLine)
     return {};
   const half = Math.min(Math.max(item.getWidth(), 225), 500) / 2;
-  return { relative: { x: (node.right ? 1 : -1) * Math.max(300, Math.abs(item.getX()) - half), y: item.getY() } };
+  const { x, y } = map.placeOf(item);
+  return { relative: { x: (node.right ? 1 : -1) * Math.max(300, Math.abs(x) - half), y } };
 }
 
 /** Tells the editor where the labels of ideas and branches stand. A box grows while it is typed in, a line afterwards. */
@@ -43,15 +42,13 @@ export function hostLabels(map: MindMap): void {
       scene.setState(item, { isEditing });
       if (isEditing) return;
       layout.previewLabel(item, undefined);
-      const isLengthy = map.model.isOrganicTheme() && layout.countUnsentPlaces() > mostPlacesAtOnce;
-      map.requestLayout({ persist: !isLengthy });
-      if (isLengthy) map.after(showingMs, () => map.requestLayout({ persist: true }));
+      map.requestLayout();
     },
     preview: (item, document) => {
       if (layout.lookupNode(item.id)?.organic) return;
       layout.previewLabel(item, document);
       map.runLayout();
     },
-    valuesWith: (item, text) => valuesWith(layout.lookupNode(item.id), item, text),
+    valuesWith: (item, text) => valuesWith(map, item, text),
   });
 }

@@ -1,6 +1,10 @@
+import { settle } from '../../../base/halvoran/settle';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
+import { unbent } from '../../../tvl/styles/style_manager';
+import { storePlaces } from '../edit/step';
 import type { MindMap } from '../mindmap';
+import { seenPlaces } from './arrangement';
 
 /** What menus and keys ask of the layout: folding, Auto-Focus and the clean-up. */
 export function offerLayoutCommands(map: MindMap): void {
@@ -24,8 +28,14 @@ export function offerLayoutCommands(map: MindMap): void {
     if (!map.may('paperItem/update')) return;
     const type = model.isOrganicTheme() ? (model.isLayoutOn() ? 'NONE' : 'PARTIAL') : 'FULL';
     if (type === model.getLayoutType()) return;
-    model.setLayoutType(map.entityManager, type);
-    map.requestLayout({ persist: true });
+    map.entityManager.compound(() =>
+      settle(() => {
+        model.setLayoutType(map.entityManager, type);
+        // Nothing makes room any more, and all stays where it is seen.
+        if (type === 'NONE') storePlaces(map, seenPlaces(map));
+      }),
+    );
+    map.requestLayout();
   });
 }
 
@@ -35,10 +45,15 @@ function cleanUp(map: MindMap): void {
   if (!model.isOrganicTheme() || model.getLayoutType() === 'FULL') return;
   if (layout.isBusy() || !map.may('paperItem/update')) return;
   map.commands.stopEditing?.();
+  // A picture that somebody has put elsewhere takes no room on its line yet.
+  const placed = layout.visibleNodes.filter((node) => node.model.get('coverImage')?.position);
+  for (const { model: item } of placed) {
+    const coverImage = item.get('coverImage');
+    item.marks.tried = { coverImage: coverImage && { ...coverImage, ...unbent.coverImage } };
+  }
+  layout.performLayout({ layoutType: 'FULL' });
+  for (const { model: item } of placed) item.marks.tried = undefined;
   map.entityManager.compound(() =>
-    styleManager.recordLayout(model, () => {
-      styleManager.resetPaperItemLayoutStyles(model.id);
-      for (const layoutType of ['FULL', 'PARTIAL', 'PARTIAL'] as const) layout.performLayout({ layoutType });
-    }),
+    styleManager.storeLayout(model, (item) => ({ ...unbent, relative: map.placeOf(item) })),
   );
 }

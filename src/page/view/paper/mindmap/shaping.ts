@@ -50,26 +50,22 @@ function reshape(
   slack = 2,
 ): void {
   const { layout } = map;
-  const stored: ItemValues = {};
-  let shown: ItemValues | undefined;
-  const show = (values: ItemValues): void => {
-    item.set(values, { isSilent: true });
+  const show = (values: ItemValues | undefined): void => {
+    item.marks.tried = values;
     layout.invalidate(item);
   };
+  let shown: ItemValues | undefined;
   const steps: GestureSteps = {
     move: (hand) => {
       shown = valuesFor(hand) ?? shown;
       if (!shown) return;
-      for (const name of Object.keys(shown)) {
-        if (!(name in stored)) Reflect.set(stored, name, Reflect.get(item.attributes, name) ?? null);
-      }
       show(shown);
       layout.performLayout({ animate: false });
     },
-    clear: () => show(stored),
+    clear: () => show(undefined),
     drop: () => {
       inOneStep(map, (step) => step.update(item, shown ?? {}));
-      map.runLayout({ persist: true });
+      map.runLayout();
     },
   };
   trackGesture(map, press, {
