@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ServerMessageRecord } from '../shared/protocol/message';
 import { ann, bob, service } from './test_people';
+import { Replica } from './test_replica';
 import { add, type Json, list, set, type TestClient } from './test_service';
 
 let cleo: TestClient;
@@ -71,3 +72,37 @@ test.each(Object.entries(happenings))(
     expect(faces.join()).toContain('cleo');
   },
 );
+
+test('only those read the name that others have given to somebody who waits who are on a board with them', async () => {
+  const email = 'eve@example.org';
+  const dee = await service.signUp('dee');
+  const boardId = await ann.createBoard('Garden');
+  await ann.update('PROJECT', boardId, set('visibility', 'PUBLIC'));
+  const windows = await Promise.all([ann, bob, cleo, dee].map((client) => Replica.of(client)));
+  /** In each open window, and in one that is opened now. */
+  const namesOfEve = async (): Promise<string[]> => {
+    const eveId = list((await ann.init())['users']).find((user) => user['email'] === email)?.['_id'];
+    const nameIn = ({ entities }: Replica): unknown => entities.get(String(eveId))?.attributes['fullname'];
+    for (const window of windows) await window.catchUp();
+    return Promise.all(
+      windows.map(async (window) => `${String(nameIn(window))}, ${String(nameIn(await Replica.of(window.client)))}`),
+    );
+  };
+  const eve = { _id: 'eve', userId: null, email, fullname: 'Eve Adams', permissionGroup: 'DEFAULT' };
+  await ann.sync(ann.message('ADD_PROJECT_MEMBERS', { projectId: boardId, members: [eve] }));
+  for (const one of [bob, dee]) await one.sync(one.message('ADD_CONTACTS', { emails: [email] }));
+  await cleo.sync(
+    cleo.message('UPDATE_ENTITY', {
+      type: 'USER',
+      id: cleo.userId,
+      patches: [add('publicProjects', { projectId: boardId })],
+    }),
+  );
+  const [given, open] = ['Eve Adams, Eve Adams', 'eve, eve'];
+  expect(await namesOfEve()).toEqual([given, open, open, open]);
+
+  for (const name of ['bob', 'cleo']) await ann.invite('PROJECT', boardId, name);
+  expect(await namesOfEve()).toEqual([given, given, given, open]);
+  await ann.post('/auth/signup', { fullname: 'Eve Adams', email, password: 'correct horse' });
+  expect(await namesOfEve()).toEqual([given, given, given, given]);
+});

@@ -70,9 +70,15 @@ class Reader {
     for (const { kind, entity } of all) {
       if (kind !== 'USER') continue;
       const isNamed = boards.some((readers) => readers.has(entity._id)) || histories.includes(entity._id);
-      if (isNamed) this.known.add(entity.fullname);
+      const isWaiting = entity.status === 'PENDING';
+      if (isNamed) this.known.add(isWaiting ? entity.email.replace(/@.*/, '') : entity.fullname);
+      // What others have called somebody who waits is for those who are somewhere together with them.
+      const places = all.filter((one) => isBoard(one) || one.kind === 'DISCUSSION').map((one) => memberIds(one.entity));
+      if (isWaiting && places.some((ids) => ids.includes(userId) && ids.includes(entity._id))) {
+        this.known.add(entity.fullname);
+      }
       if (knowsAll(work, userId, [entity._id]))
-        for (const own of wordsIn(seenBy(held('USER', entity), ''))) this.known.add(own);
+        for (const own of wordsIn(seenBy(work, held('USER', entity), ''))) this.known.add(own);
     }
   }
 
@@ -84,7 +90,7 @@ class Reader {
     this.#number = core.lastNumber(client.userId) + 1;
     const found = all.filter((one) => isTold(one) && sightOf(work, one, client.userId) === 'yes');
     const taskIds = all.flatMap(({ kind, entity }) => (kind === 'TASK' ? entity._id : []));
-    const onMaps = tasksByIds(work, taskIds).toText(work, {}).join('');
+    const onMaps = tasksByIds(work, taskIds).toText({}).join('');
     const told = [
       news,
       core.init(client, boards).join(''),
@@ -151,7 +157,8 @@ test('nobody is told a word that is not theirs while others work', async () => {
   const everybody = [member, limited, former, stranger].map(({ userId }) => ({ userId }));
   const comment = (by: TestClient): Patch =>
     add('comments', { _id: word(), addedBy: by.userId, text: word(), attachments: [], notifiedUsers: everybody });
-  const assign = (by: TestClient, { userId }: TestClient): Patch => add('assigned', { userId, byUserId: by.userId });
+  const assign = (by: TestClient, { userId }: Pick<TestClient, 'userId'>): Patch =>
+    add('assigned', { userId, byUserId: by.userId });
   const congratulate = ({ userId }: TestClient): Patch =>
     add('congrats', { userId, addedAt: '2026-01-01T00:00:00.000Z' });
   const own = { visibility: 'PRIVATE' };
@@ -175,6 +182,19 @@ test('nobody is told a word that is not theirs while others work', async () => {
     await give('a member', ann.invite('PROJECT', 'shared', nameOf(one), role));
   }
   await give('a member', ann.invite('PROJECT', 'other', nameOf(neighbour)));
+  const eve = {
+    _id: 'eve',
+    userId: null,
+    email: `${word()}@example.org`,
+    fullname: word(),
+    permissionGroup: 'DEFAULT',
+  };
+  for (const projectId of ['shared', 'open']) {
+    await give('somebody who waits', ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [eve] }));
+  }
+  for (const one of [neighbour, stranger]) {
+    await give('adds an address', one.send('ADD_CONTACTS', { emails: [eve.email] }));
+  }
   const visit = await guest.post('/auth/public-visit', { entityId: 'open-map' });
   guest.token = String(visit.body['authToken']);
   await guest.register();
@@ -195,6 +215,8 @@ test('nobody is told a word that is not theirs while others work', async () => {
   const openBranch = { _id: 'open-branch', paperId: 'open-map', text: word(), linkedEntities: allLinked };
   await give('a branch', ann.createBranch(openBranch));
   await step('gives it to a member', former.update('TASK', 'plain', assign(former, member)));
+  const [waiting] = service.core.work(ann).linkedIds('USER.email', eve.email);
+  await step('and to who waits', ann.update('TASK', 'plain', assign(ann, { userId: String(waiting) })));
   for (const id of ['plain', 'made']) {
     await step('completes', former.update('TASK', id, set('status', 'COMPLETED')));
     await step('congratulates', member.update('TASK', id, congratulate(member)));

@@ -63,7 +63,7 @@ export function differences(machine: Machine, service: SimulatedService, engine:
       const isKnown = one.entity._id === userId || !!given.get(id)?.record['email'];
       const isStranger = one.kind === 'USER' && record['email'] === '' && !isKnown;
       const seen = isStranger ? heldAs('USER', asStranger(one.entity)) : heldAs(one.kind, one.entity);
-      const truth = compared(engine.shownAs(kind, seenBy(seen, userId)));
+      const truth = compared(engine.shownAs(kind, seenBy(work, seen, userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
     }
   }

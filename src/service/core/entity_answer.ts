@@ -17,7 +17,7 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): Lon
     if (!isGuest(one.entity) && !knowsAll(work, userId, [one.entity._id])) throw notFound();
   } else requireSight(work, one, userId);
 
-  const payload = new Payload(userId);
+  const payload = new Payload(work);
   const addEachOther = (people: readonly string[]): void => addUsers(work, payload, people, people);
   if (isBoard(one)) addBoard(work, payload, one);
   else if (isContent(one)) addSurroundings(work, payload, one);
@@ -30,7 +30,7 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): Lon
     payload.addHeld(one);
     addNotificationFeed(work, payload);
   }
-  return payload.toText(work, { sequenceNumber }, one);
+  return payload.toText({ sequenceNumber }, one);
 }
 
 function addSurroundings(work: Work, payload: Payload, one: Held): void {

@@ -13,7 +13,7 @@ export const notificationPage = 50;
 export function initialData(work: Work, request: InitRequest, sequenceNumber: number): LongText {
   const { storage, actor } = work;
   const { userId } = actor;
-  const payload = new Payload(userId);
+  const payload = new Payload(work);
   const user = held('USER', work.require('USER', userId));
   /** People who know each other already, among them this one. */
   const addEachOther = (people: readonly string[]): void => addUsers(work, payload, people, people);
@@ -64,7 +64,7 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
     storage.findEntities({ name: 'NOTIFICATION.user', value: userId, isDescending: true, limit: notificationPage }),
   );
   addNotificationFeed(work, payload);
-  return payload.toText(work, { undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
+  return payload.toText({ undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
 }
 
 /** The planner and the schedule show a person's own tasks of all boards without asking for them. */

@@ -2,6 +2,7 @@ import { escapeHtml } from '../../shared/html_text';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Entity } from './entity';
+import { openNameOf } from './presented';
 
 /** Texts that name entities: clients put the current names in place of those written here. */
 
@@ -43,7 +44,7 @@ export const withoutNames = (text: string): string =>
     );
 
 export const userXml = (user: Entity<'USER'> | undefined): string =>
-  user ? entityXml('USER', user._id, user.fullname) : 'Somebody';
+  user ? entityXml('USER', user._id, openNameOf(user)) : 'Somebody';
 
 export const valueXml = (value: unknown): string =>
   `<value>${told(typeof value === 'string' || typeof value === 'number' ? String(value) : '')}</value>`;

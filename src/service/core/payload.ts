@@ -16,12 +16,9 @@ const personal: ReadonlySet<EntityKind> = new Set(['USER', 'PROJECT', 'PAPER', '
  * writing them out again, would cost several times as much as all the rest.
  */
 export class Payload {
-  readonly #userId: string;
   readonly #texts = new Map<EntityKind, Map<string, string>>();
 
-  constructor(userId: string) {
-    this.#userId = userId;
-  }
+  constructor(private readonly work: Work) {}
 
   has(kind: EntityKind, id: string): boolean {
     return this.#texts.get(kind)?.has(id) ?? false;
@@ -60,18 +57,18 @@ export class Payload {
   }
 
   #textOf(one: Held): string {
-    return JSON.stringify(seenBy(one, this.#userId));
+    return JSON.stringify(seenBy(this.work, one, this.work.actor.userId));
   }
 
   /**
    * The JSON text of the answer: lists under their payload keys, with the people whom they name, and whatever else belongs to it. To
    * join its pieces would take as long as all the rest, so that is left to whoever sends them.
    */
-  toText(work: Work, more: Readonly<Record<string, unknown>>, single?: Held): LongText {
+  toText(more: Readonly<Record<string, unknown>>, single?: Held): LongText {
     const pieces = ['{'];
     const first = single && { kind: single.kind, id: single.entity._id, text: this.#textOf(single) };
     if (first) pieces.push(`"${payloadKeys[first.kind].one}":${first.text},`);
-    addNamed(work, this, this.#records(first));
+    addNamed(this.work, this, this.#records(first));
     for (const kind of entityKinds) {
       pieces.push(`"${payloadKeys[kind].many}":[`);
       for (const text of this.#texts.get(kind)?.values() ?? []) pieces.push(text, ',');

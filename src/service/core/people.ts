@@ -1,9 +1,12 @@
 import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
+import { updatePatch } from '../../shared/derive/change';
+import { missingIn } from '../../shared/missing_in';
 import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { type Entity, held } from './entity';
-import { asStranger, seenBy } from './presented';
+import { asStranger, openNameOf, seenBy } from './presented';
 import { invalid } from './refusal';
+import { memberIds, teamMates } from './sight';
 import type { Work } from './work';
 
 /** What is written to a person's record when it is made; the rest comes with the account. */
@@ -42,8 +45,30 @@ export function introduce(work: Work, user: Entity<'USER'>, readers: readonly st
   const known = work.acquaintances(user._id);
   const others = readers.filter((id) => id !== user._id && !known.has(id));
   // One message for all: with each of a hundred new branches it goes out again.
-  const attributes = { ...seenBy(held('USER', asStranger(user)), '') };
+  const attributes = { ...seenBy(work, held('USER', asStranger(user)), '') };
   work.tell(others, 'CREATE_ENTITY', { type: 'USER', attributes, version: 1 });
+}
+
+type Place = Parameters<typeof memberIds>[0];
+
+/** Whoever comes to share a board or chat with somebody they know reads the name that others have given to that person. */
+export function tellGivenNames(work: Work, before: Place | undefined, after: Place): void {
+  if (before?.members === after.members) return;
+  const tell = (id: string, readerId: string): void => {
+    const user = work.find('USER', id);
+    if (!user || openNameOf(user) === user.fullname) return;
+    work.tell([readerId], 'UPDATE_ENTITY', { type: 'USER', id, patches: [updatePatch('fullname', user.fullname)] });
+  };
+  const members = memberIds(after);
+  for (const addedId of missingIn(before && memberIds(before), members)) {
+    const contacts = memberIds({ members: work.find('USER', addedId)?.contacts ?? [] });
+    const known = new Set([...contacts, ...teamMates(work, addedId)]);
+    // All others get the record only now.
+    for (const id of members.filter((member) => member !== addedId && known.has(member))) {
+      tell(id, addedId);
+      tell(addedId, id);
+    }
+  }
 }
 
 /** The records reach the person before the contacts that name them. */
@@ -75,7 +100,7 @@ export function personByEmail(work: Work, address: unknown, fullname: unknown): 
       'USER',
       newUserFields({
         email,
-        fullname: name || (email.split('@')[0] ?? email),
+        fullname: name || email.replace(/@.*/, ''),
         avatarPalette: getRandomAvatarPaletteId(),
       }),
     )

@@ -5,6 +5,7 @@ import type { CommonFields } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import type { Entity, Held } from './entity';
 import { permissionsFor } from './rights';
+import { type Lookup, sharesPlace } from './sight';
 
 /** What people are told of somebody whom they don't know. */
 const nameAndPicture = [
@@ -44,6 +45,19 @@ const publicUser = (user: Entity<'USER'>): object => ({
 
 const nobody = userDefaults();
 
+/** Until they sign up, people are called what others have written beside their address. That is not for everybody. */
+export const openNameOf = ({ status, email, fullname }: Entity<'USER'>): string =>
+  status === 'PENDING' ? email.replace(/@.*/, '') : fullname;
+
+/** Only those read a given name who share a board or chat with the person, and whoever takes a picture for them. */
+function nameFor(lookup: Lookup, shown: Entity<'USER'>, readerId: string): string {
+  // A stranger is shown without the address.
+  const user = shown.status === 'PENDING' ? lookup.find('USER', shown._id) : undefined;
+  if (!user) return shown.fullname;
+  const { rendersFor } = lookup.find('USER', readerId) ?? {};
+  return sharesPlace(lookup, rendersFor ?? readerId, user._id) ? user.fullname : openNameOf(user);
+}
+
 /** As a stranger sees them. */
 export const asStranger = (user: Entity<'USER'>): Entity<'USER'> => ({
   ...user,
@@ -52,15 +66,17 @@ export const asStranger = (user: Entity<'USER'>): Entity<'USER'> => ({
 
 /** What somebody is told of a person who was a stranger so far. */
 export const acquaintingPatches = (user: Entity<'USER'>): Patch[] =>
-  forAcquaintances.map((name) => updatePatch(name, user[name]));
+  (['fullname', ...forAcquaintances] as const).map((name) => updatePatch(name, user[name]));
 
 /** The same for everybody, and so not stored with anybody. */
 const ownerPermissions = defaultPermissions();
 
 /** The entity as it goes out to this reader. */
-export function seenBy(one: Held, userId: string): object {
+export function seenBy(lookup: Lookup, one: Held, userId: string): object {
   if (one.kind === 'USER') {
-    return one.entity._id === userId ? { ...one.entity, defaultPermissions: ownerPermissions } : publicUser(one.entity);
+    const { entity } = one;
+    if (entity._id === userId) return { ...entity, defaultPermissions: ownerPermissions };
+    return { ...publicUser(entity), fullname: nameFor(lookup, entity, userId) };
   }
   const permissions = permissionsFor(one, userId);
   return permissions ? { ...one.entity, permissions } : one.entity;

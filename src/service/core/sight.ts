@@ -302,5 +302,14 @@ export function strangersTo(lookup: Lookup, userId: string, otherIds: readonly s
   return strangers;
 }
 
+/** Whether both are on a board or in a chat together. */
+export const sharesPlace = (lookup: Lookup, userId: string, otherId: string): boolean =>
+  (['PROJECT', 'PAPER', 'PROJECT_BOARD', 'DISCUSSION'] as const).some((kind) =>
+    lookup.linkedIds(`${kind}.member`, otherId).some((id) => {
+      const place = lookup.find(kind, id);
+      return place !== undefined && isMember(place, userId);
+    }),
+  );
+
 export const knowsAll = (lookup: Lookup, userId: string, otherIds: readonly string[]): boolean =>
   strangersTo(lookup, userId, otherIds).size === 0;

@@ -175,7 +175,7 @@ export class Work implements Lookup {
     // Readers with the same view of the entity share one message.
     const views = new Map<string, string[]>();
     for (const userId of readersOf(this, created)) {
-      const seen = seenBy(created, userId);
+      const seen = seenBy(this, created, userId);
       const view = seen === created.entity ? text : JSON.stringify(seen);
       const readers = views.get(view);
       if (readers) readers.push(userId);
@@ -270,7 +270,7 @@ export class Work implements Lookup {
   /** Hands an entity to readers who may not hold it yet. */
   show(one: Held, userIds: readonly string[]): void {
     for (const userId of userIds) {
-      const seen = seenBy(one, userId);
+      const seen = seenBy(this, one, userId);
       const version = Number(Reflect.get(seen, 'version'));
       this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes: { ...seen }, version });
     }

@@ -247,6 +247,8 @@ test('the renderer reads one private board, changes nothing, and reads nothing a
   const [drawn, other] = [await ann.createMap('Drawn'), await ann.createMap('Other')];
   const open = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
   const [branch, hidden] = [await ann.createBranch({ paperId: drawn }), await ann.createBranch({ paperId: other })];
+  const eve = { _id: randomUUID(), userId: null, email: 'eve@example.org', fullname: 'Eve Adams' };
+  await ann.send('ADD_PAPER_MEMBERS', { paperId: drawn, members: [{ ...eve, permissionGroup: 'DEFAULT' }] });
   const { core } = service;
   const call = { core, session: { userId: ann.userId }, push: service.service.push };
   const board = held('PAPER', core.work(call.session).require('PAPER', drawn));
@@ -254,7 +256,9 @@ test('the renderer reads one private board, changes nothing, and reads nothing a
   await asRenderer(call, new Accounts(core), board, async (token) => {
     renderer.token = token;
     await renderer.register();
-    expect((await renderer.entity('papers', drawn)).body).toMatchObject({ paperItems: [{ _id: branch }] });
+    const { paperItems, users } = (await renderer.entity('papers', drawn)).body;
+    expect(paperItems).toMatchObject([{ _id: branch }]);
+    expect(list(users).map(({ fullname }) => fullname)).toContain('Eve Adams');
     const refused = [
       await renderer.entity('papers', other),
       await renderer.entity('papers', open),

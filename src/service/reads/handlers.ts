@@ -25,8 +25,8 @@ function answer({ core, session }: CallContext, read: (work: Work) => Payload | 
   const work = core.work(session);
   const result = read(work);
   const sequenceNumber = core.lastNumber(session.userId);
-  if (result instanceof Payload) return new JsonText(result.toText(work, { sequenceNumber }));
-  return new JsonText(result.payload.toText(work, { sequenceNumber, more: result.more }));
+  if (result instanceof Payload) return new JsonText(result.toText({ sequenceNumber }));
+  return new JsonText(result.payload.toText({ sequenceNumber, more: result.more }));
 }
 
 /** Lists of entities that screens ask for when they are shown. */
@@ -46,7 +46,7 @@ export const readHandlers: Handlers = {
   getTaskFeedItems: (call) => answer(call, (work) => taskFeedItems(work, call.values)),
   getTaskFeedItemsByIds: (call) =>
     answer(call, (work) => {
-      const payload = new Payload(work.actor.userId);
+      const payload = new Payload(work);
       for (const id of call.values.ids('taskFeedItemIds')) {
         const item = work.find('TASK_FEED_ITEM', id);
         if (item && sightOf(work, held('TASK_FEED_ITEM', item), work.actor.userId) === 'yes') {
@@ -60,7 +60,7 @@ export const readHandlers: Handlers = {
   getPulse: (call) =>
     answer(call, (work) => {
       const { userId } = work.actor;
-      const payload = new Payload(userId);
+      const payload = new Payload(work);
       for (const discussion of work.linked('DISCUSSION.member', userId)) {
         if (discussion.type !== 'PULSE') continue;
         payload.addHeld(held('DISCUSSION', discussion));
@@ -80,7 +80,7 @@ export const readHandlers: Handlers = {
 };
 
 function jobs(work: Work, name: 'EXPORT_JOB.user' | 'IMPORT_JOB.user'): Payload {
-  const payload = new Payload(work.actor.userId);
+  const payload = new Payload(work);
   payload.addAll(work.storage.findEntities({ name, value: work.actor.userId }));
   return payload;
 }

@@ -41,7 +41,7 @@ export function discussionMessages(work: Work, discussionId: string, values: Val
     size,
     ({ createdAt }) => createdAt,
   );
-  const payload = new Payload(userId);
+  const payload = new Payload(work);
   for (const message of entries) payload.addHeld(held('DISCUSSION_MESSAGE', message));
   return { payload, more };
 }
@@ -104,7 +104,7 @@ export function taskFeedItems(work: Work, values: Values): PayloadPage {
     defaultPageSize,
     ({ _id }) => _id,
   );
-  const payload = new Payload(userId);
+  const payload = new Payload(work);
   for (const item of entries) {
     payload.addHeld(held('TASK_FEED_ITEM', item));
     const task = work.find('TASK', item.taskId);
@@ -125,7 +125,7 @@ export function notifications(work: Work, values: Values): PayloadPage {
     notificationPage,
     ({ timestamp }) => timestamp,
   );
-  const payload = new Payload(value);
+  const payload = new Payload(work);
   for (const entry of entries) payload.addHeld(held('NOTIFICATION', entry));
   addNotificationFeed(work, payload);
   return { payload, more };

@@ -88,7 +88,7 @@ export function searchItems(work: Work, kind: ItemKind, values: Values): { paylo
   );
   const value = boards.flatMap((board) => board?.entity._id ?? []);
   const { entries, more } = pageOfHits(work, values, [{ name: items, value }]);
-  const payload = new Payload(userId);
+  const payload = new Payload(work);
   for (const { entity } of entries) {
     const item = parseEntity(entity);
     payload.addHeld(item);

@@ -39,7 +39,7 @@ function asSeen(work: Work, board: Held<'PROJECT'>): Held<'PROJECT'> {
 
 /** Tasks with their categories and boards, in the order given. */
 export function taskPayload(work: Work, tasks: readonly StoredTask[]): Payload {
-  const payload = new Payload(work.actor.userId);
+  const payload = new Payload(work);
   addTasks(
     work,
     payload,
@@ -104,7 +104,7 @@ export const tasksByIds = (work: Work, ids: readonly string[]): Payload =>
 /** Of a public map that the reader hasn't opened they are told nothing: they would not hear of its changes. */
 export function branchesOfTasks(work: Work, taskIds: readonly string[]): Payload {
   const { userId } = work.actor;
-  const payload = new Payload(userId);
+  const payload = new Payload(work);
   for (const branch of taskIds.flatMap((id) => work.linked('PAPER_ITEM.linked', id))) {
     const one = held('PAPER_ITEM', branch);
     if (readersOf(work, one).includes(userId)) payload.addHeld(one);

@@ -20,7 +20,7 @@ import { projectHappenings, writeFeed } from '../feed';
 import { noteOnBoard } from '../former';
 import { lostByLimiting } from '../limited_sight';
 import { notifyOfBoard } from '../notify';
-import { introduce } from '../people';
+import { introduce, tellGivenNames } from '../people';
 import { acquaintingPatches } from '../presented';
 import { homeOf, isContent } from '../rights';
 import {
@@ -40,6 +40,7 @@ type Member = Readonly<BoardMember<ProjectPermissionGroup>>;
 export function afterBoard(work: Work, step: Step<BoardKind>): void {
   const { kind, before, after } = step;
   if (kind === 'PROJECT') writeFeed(work, null, after._id, projectHappenings(work, step.before, step.after));
+  tellGivenNames(work, before, after);
   if (!before) return;
   for (const userId of missingIn(memberIds(after), memberIds(before))) noteOnBoard(work, after._id, userId);
   tellMembers(work, held<BoardKind>(kind, after), before);

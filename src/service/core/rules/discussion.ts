@@ -6,7 +6,7 @@ import { newestMessages } from '../contents';
 import { type Entity, held } from '../entity';
 import { entityXml, userXml } from '../markup';
 import { actorXml, discussionNameData, notify, notifyOfDiscussion } from '../notify';
-import { acquaint, introduce } from '../people';
+import { acquaint, introduce, tellGivenNames } from '../people';
 import { memberIds, readersOf } from '../sight';
 import { noteUnread } from '../unread';
 import type { Work } from '../work';
@@ -37,6 +37,7 @@ export function writeNotice(
 export function afterDiscussion(work: Work, before: Discussion | undefined, after: Discussion): void {
   const { _id: id, type } = after;
   const user = actorXml(work);
+  tellGivenNames(work, before, after);
   if (!before) {
     if (type === 'ONE_TO_ONE') {
       const [first, second] = memberIds(after);
