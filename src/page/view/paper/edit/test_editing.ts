@@ -15,7 +15,46 @@ export function outlineOf(map: MindMap): string {
   return map.layout.node ? write(map.layout.node) : '';
 }
 
+/** Where each branch is stored, by its id. */
+export const storedOn = ({ model, paperItems }: MindMap): ReadonlyMap<string, string> =>
+  new Map(
+    paperItems
+      .filterByPaperIdAndType(model.id, 'node')
+      .filterOutOrphans()
+      .models.map(({ id, attributes }) => [id, `${attributes.text} ${JSON.stringify(attributes.relative)}`]),
+  );
+
+/** Where each branch is seen. What was laid out before must make no difference: a window that is opened now shows the same. */
+export function seenOn(map: MindMap): ReadonlyMap<string, string> {
+  const { layout } = map;
+  const read = (): ReadonlyMap<string, string> =>
+    new Map(layout.visibleNodes.map(({ id, model, x, y }) => [id, `${model.getText()} ${x} ${y}`]));
+  map.flushLayout();
+  const seen = read();
+  layout.invalidateAll();
+  map.runLayout({ animate: false });
+  holdPlaces(read(), seen);
+  return seen;
+}
+
+/** The outline tells what is there; this, whether it is where it was. */
+function holdPlaces(now: ReadonlyMap<string, string>, before: ReadonlyMap<string, string> | undefined): void {
+  const moved = [...now].filter(([id, place]) => (before?.get(id) ?? place) !== place);
+  if (moved.length) throw new Error(moved.map(([id, place]) => `${place} stood at ${before?.get(id)}`).join('\n'));
+}
+
 export const editorEl = (): HTMLElement | null => document.querySelector('#paper-item-input-root');
+
+/** Undoes or redoes one step, and answers the map as it is then. */
+export const travelOn =
+  (map: MindMap) =>
+  async (direction: 'undo' | 'redo'): Promise<string> => {
+    const { undoManager } = map.entityManager;
+    const steps = undoManager.undoStack.length;
+    undoManager[direction]();
+    await vi.waitUntil(() => undoManager.undoStack.length !== steps);
+    return outlineOf(map);
+  };
 
 /** "Garden(Shelves(Boards Paint) Permit <Books)" in the middle of the window, with the keys on the map and undo switched on. */
 export async function openGarden(...given: Parameters<typeof openMap>) {
@@ -35,11 +74,26 @@ export async function openGarden(...given: Parameters<typeof openMap>) {
     if (!node) throw new Error(`"${item.getText()}" is not shown`);
     return node;
   };
-  const travel = async (direction: 'undo' | 'redo'): Promise<string> => {
-    const steps = undoManager.undoStack.length;
-    undoManager[direction]();
-    await vi.waitUntil(() => undoManager.undoStack.length !== steps);
-    return outlineOf(map);
+  const travel = travelOn(map);
+  const beginEdit = undoManager.beginEdit.bind(undoManager);
+  /** What was stored when the step began. */
+  const storedBefore = new Map<unknown, ReturnType<typeof storedOn>>();
+  undoManager.beginEdit = () => {
+    const isOuter = !undoManager.isCompoundEdit();
+    const stored = storedOn(map);
+    beginEdit();
+    if (isOuter) storedBefore.set(undoManager.currentEdit, stored);
+  };
+  /** Wherever an edit has moved something, undo and redo must find the way back. */
+  const thereAndBack = async (): Promise<string[]> => {
+    const before = storedBefore.get(undoManager.undoStack.at(-1));
+    const [outline, after, seen] = [outlineOf(map), storedOn(map), seenOn(map)];
+    const undone = await travel('undo');
+    holdPlaces(storedOn(map), before);
+    const redone = await travel('redo');
+    holdPlaces(storedOn(map), after);
+    holdPlaces(seenOn(map), seen);
+    return [outline, undone, redone];
   };
   return {
     screen,
@@ -60,7 +114,7 @@ export async function openGarden(...given: Parameters<typeof openMap>) {
     /** The messages about the items of the map. */
     written: () => screen.sent.filter(({ data }) => 'type' in data && data.type === 'PAPER_ITEM'),
     /** The map as it stands, after one undo, and after the redo. */
-    thereAndBack: async (): Promise<string[]> => [outlineOf(map), await travel('undo'), await travel('redo')],
+    thereAndBack,
     travel,
   };
 }
