@@ -205,6 +205,23 @@ test.each([200, -200])('cleaned up, no line ends under one to a sibling further 
   expect(lengths.slice(middle)).toEqual(lengths.slice(middle).toSorted((a, b) => b - a));
 });
 
+test('a picture and a bent line count where they will stand, and not where they glide from', async () => {
+  const { screen, idea, layout, add } = await aLayout('organic', 'PARTIAL');
+  const relative = { x: 300, y: 0 };
+  const coverImage = { largeUrl: '', smallUrl: null, width: 100, height: 50 };
+  const item = add(idea, 'Branch', { relative, coverImage, controlPoints: [{ x: 0.5, y: 40 }] });
+  const boundsAt = (place: Given): unknown => {
+    // It has arrived where it was sent before.
+    for (const node of layout.visibleNodes) node.shiftX = node.shiftY = 0;
+    screen.changeElsewhere(item, place);
+    layout.performLayout();
+    return { ...layout.mapBounds };
+  };
+  const before = boundsAt({ relative });
+  boundsAt({ relative: { x: 300, y: -2000 } });
+  expect(boundsAt({ relative })).toEqual(before);
+});
+
 test('a freehand map keeps every place', async () => {
   const { idea, layout, add } = await aLayout('freehand', 'NONE');
   const items = [add(idea, 'One'), add(idea, 'Two')];

@@ -227,11 +227,11 @@ export class LayoutManager extends Emitter<LayoutEvents> {
   /** The box; of an organic branch the area of its label and picture up to its end. */
   getBoundsForNode(node: LayoutTreeNode): Rectangle {
     if (!node.organic) return new Rectangle(node.left, node.top, node.width, node.height);
-    const shape = node.branchShape;
-    const bounds = new Rectangle(node.x + node.shiftX, node.y + node.shiftY);
+    const shape = node.restingShape;
+    const bounds = new Rectangle(node.x, node.y);
     bounds.add(shape?.getLabelBounds());
     bounds.add(shape?.getImageHitBounds());
-    return new Rectangle(bounds.x - node.shiftX, bounds.y - node.shiftY, bounds.width, bounds.height);
+    return bounds;
   }
 
   /** The sizes of the runs of an item's text on one line; none for a blank text. */
@@ -268,9 +268,9 @@ function boundsOf(nodes: readonly LayoutTreeNode[]): Rectangle {
     right = Math.max(right, node.left + node.width);
     top = Math.min(top, node.top - node.room.above - (node.organic ? node.label.height / 2 : 0));
     bottom = Math.max(bottom, node.top + node.height + node.room.below);
-    if (node.organic && node.model.hasCoverImage()) extras.add(node.branchShape?.getImageHitBounds());
+    if (node.organic && node.model.hasCoverImage()) extras.add(node.restingShape?.getImageHitBounds());
     if (node.model.has('controlPoints'))
-      for (const point of node.branchShape?.guidePoints ?? []) extras.addPoint(point);
+      for (const point of node.restingShape?.guidePoints ?? []) extras.addPoint(point);
   }
   const bounds = new Rectangle(left, top, right - left, bottom - top);
   bounds.add(extras);

@@ -197,27 +197,28 @@ export class LayoutTree {
     return node.lineColour !== colourBefore || (before !== model.styleProps && !isEqual(before, model.styleProps));
   }
 
-  readonly #calculateShape = (node: LayoutTreeNode): BranchShape | undefined =>
+  readonly #calculateShape = (node: LayoutTreeNode, isAtRest = false): BranchShape | undefined =>
     drawOrMark(
       node.model,
-      () => this.#shapeOf(node),
+      () => this.#shapeOf(node, isAtRest),
       () => undefined,
     );
 
-  #shapeOf(node: LayoutTreeNode): BranchShape | undefined {
+  #shapeOf(node: LayoutTreeNode, isAtRest: boolean): BranchShape | undefined {
     const { entityManager, paper } = this.#options;
     const { parent, model, width, allChildren, startThickness, endThickness } = node;
     if (!parent || !Number.isFinite(node.x)) return undefined;
-    const start = { x: parent.x + parent.shiftX, y: parent.y + parent.shiftY };
+    const [before, shift] = isAtRest ? [atRest, atRest] : [parent, node];
+    const start = { x: parent.x + before.shiftX, y: parent.y + before.shiftY };
     // A tapered line is an outline, and one that is dragged back over the stem has no use for it.
-    const isBeyond = Math.sign(parent.stem) * (node.cx + node.shiftX - start.x - parent.stem) > width / 2;
+    const isBeyond = Math.sign(parent.stem) * (node.cx + shift.shiftX - start.x - parent.stem) > width / 2;
     const stem = isBeyond && model.getEdgeShape() !== 'tapered' ? parent.stem : 0;
     const from = { x: start.x + stem, y: start.y };
     // A box that is dragged past its parent keeps its place under the hand: the line then meets its other side.
-    const centre = node.cx + node.shiftX;
+    const centre = node.cx + shift.shiftX;
     const x = centre + (centre > from.x ? width : -width) / 2;
     const textMetrics = node.organic ? [{ width: node.label.width + 2, height: node.label.height }] : null;
-    const end = { x, y: node.y + node.shiftY, width, model, children: allChildren, textMetrics };
+    const end = { x, y: node.y + shift.shiftY, width, model, children: allChildren, textMetrics };
     const shape = BranchShapeCalculator.calculate(
       entityManager,
       { ...end, startThickness, endThickness },
@@ -236,6 +237,8 @@ export class LayoutTree {
     return shape;
   }
 }
+
+const atRest = { shiftX: 0, shiftY: 0 };
 
 function markDirty(from: LayoutTreeNode | undefined): void {
   for (let node = from; node && !node.isDirty; node = node.parent) node.isDirty = true;

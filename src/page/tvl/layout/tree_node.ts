@@ -35,6 +35,8 @@ export const noRoom: Readonly<Room> = {
   below: 0,
 };
 
+type ShapeCalculator = (node: LayoutTreeNode, isAtRest?: boolean) => BranchShape | undefined;
+
 const noNodes: readonly LayoutTreeNode[] = [];
 
 /** Where one central idea, branch or floating idea stands and how large it is. It lives as long as its item is on the map. */
@@ -92,14 +94,14 @@ export class LayoutTreeNode {
   /** Of everything that shows from here on; none while that has to be arranged anew. */
   outline: Outline | undefined;
 
-  readonly #calculateShape: (node: LayoutTreeNode) => BranchShape | undefined;
+  readonly #calculateShape: ShapeCalculator;
   #shape: BranchShape | undefined;
   #shapeKey = '';
   #start: Point | null = null;
 
   constructor(
     readonly model: PaperItem,
-    calculateShape: (node: LayoutTreeNode) => BranchShape | undefined,
+    calculateShape: ShapeCalculator,
   ) {
     this.id = model.id;
     this.#calculateShape = calculateShape;
@@ -169,6 +171,12 @@ export class LayoutTreeNode {
     if (key !== this.#shapeKey) this.#shape = this.#calculateShape(this);
     this.#shapeKey = key;
     return this.#shape;
+  }
+
+  /** The line from its parent once nothing glides any more. */
+  get restingShape(): BranchShape | undefined {
+    const isAtRest = !this.shiftX && !this.shiftY && !this.parent?.shiftX && !this.parent?.shiftY;
+    return isAtRest ? this.branchShape : this.#calculateShape(this, true);
   }
 
   /** Whether it is the other one or stands below it. */
