@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { appCode } from '../src/service/http/secrets';
@@ -150,6 +151,8 @@ test('the steps after the sign-up follow one another, also when the program is s
   await page.getByText('Send it again').waitFor();
   await type(page, 'Enter');
   await page.getByText('Join', { exact: true }).waitFor();
+  // A second quick Enter would be meant for the step before: nobody joins what they have not read.
+  await wait(500);
   await type(page, 'Enter');
   await isSignedIn(page);
 });
