@@ -68,8 +68,8 @@ export function showTaskLists(map: MindMap): void {
       wrapper.toggleAttribute('data-map-scrolls', cards.length > mostCards || item.getNodeHeight() === 'user-h');
       if (!first[0]?.offsetHeight || height === heights.get(item.id)?.height) return;
       heights.set(item.id, { count: first.length, height });
-      // Not while sizes are being told.
-      group.after(0, () => measureAnew([item]));
+      // Not while sizes are being told. By then the list may have left the picture: its box is still to fit when it comes back.
+      map.after(0, () => measureAnew([item]));
     });
     observer.observe(group.list);
     group.own(() => observer.disconnect());

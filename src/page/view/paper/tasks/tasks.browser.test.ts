@@ -50,6 +50,27 @@ test.each(['box', 'organic'])('a %s branch grows around its tasks, and shrinks w
   expect(written()).toEqual([]);
 });
 
+test('a box fits its tasks, also when it leaves the picture as soon as their height is known', async () => {
+  const { map, permit, nodeOf } = await openWithTasks();
+  const card = await cardOn(permit, 1);
+  await expect.poll(() => card.offsetHeight).toBeGreaterThan(0);
+  const { height } = nodeOf(permit);
+  // Hears of the new size right after the map.
+  const observer = new ResizeObserver(() => {
+    if (card.offsetHeight < 200) return;
+    map.setScrollerValues({ left: 9000, top: 9000, zoom: 1 });
+    map.scene.redraw();
+  });
+  observer.observe(card.parentElement ?? card);
+  // New letters would have all boxes measured anew.
+  await document.fonts.ready;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  card.style.height = '200px';
+  await expect.poll(() => nodeOf(permit).height).toBeGreaterThan(height + 100);
+  expect(card.isConnected).toBe(false);
+  observer.disconnect();
+});
+
 test('while the tasks of a branch are ticked one after the other, its box keeps its size', async () => {
   const { screen, map, permit, tasks, nodeOf } = await openWithTasks();
   const last = await cardOn(permit, 1);
