@@ -20,15 +20,23 @@ const build = (fill: (builder: PatchBuilder) => unknown): Patch[] => {
 };
 
 describe('the inverse of a change', () => {
-  const comment = { addedBy: 'u1', addedAt: '2026', notifiedUsers: [], attachments: [] };
+  const file = {
+    addedBy: 'u1',
+    addedAt: '2026',
+    filename: 'Plan',
+    filesize: 1,
+    url: '',
+    thumbnailUrl: null,
+    type: 'UPLOAD',
+  };
   const attributes: Attributes = {
     text: 'Oak',
     coverImage: null,
     levelWidths: { 1: 'SMALL' },
     categoryMembers: ['a', 'b'],
-    comments: [
-      { _id: 'c1', text: 'Old', reactions: [] },
-      { _id: 'c2', text: 'Other' },
+    attachments: [
+      { _id: 'f1', filename: 'Old' },
+      { _id: 'f2', filename: 'Other' },
     ],
     reactions: [{ addedBy: 'u1', emoji: 'heart', addedAt: '2026' }],
     linkedEntities: [{ entityId: 't1', entityType: 'TASK', listPosition: 5 }],
@@ -45,25 +53,25 @@ describe('the inverse of a change', () => {
       ),
     ],
     ['a removed key', build((b) => b.removeByKey('levelWidths', '1'))],
-    ['a field of an element', build((b) => b.updateByObject('comments', { _id: 'c1' }, 'text', 'New'))],
+    ['a field of an element', build((b) => b.updateByObject('attachments', { _id: 'f1' }, 'filename', 'New'))],
     [
       'a field of an element without an id',
       build((b) => b.updateByObject('linkedEntities', { entityId: 't1' }, 'listPosition', 9)),
     ],
-    ['a field of several elements', build((b) => b.updateByObject('comments', {}, 'text', 'New'))],
-    ['an added element', build((b) => b.add('comments', { ...comment, _id: 'c3', text: 'Third' }))],
+    ['a field of several elements', build((b) => b.updateByObject('attachments', {}, 'filename', 'New'))],
+    ['an added element', build((b) => b.add('attachments', { ...file, _id: 'f3' }))],
     ['an added value, and one that was there', build((b) => b.add('categoryMembers', 'c').add('categoryMembers', 'a'))],
     [
       'a replaced element',
       build((b) => b.add('reactions', { addedBy: 'u1', emoji: 'heart', addedAt: '' }, { emoji: 'heart' })),
     ],
-    ['a removed element', build((b) => b.removeByObject('comments', { _id: 'c2' }))],
+    ['a removed element', build((b) => b.removeByObject('attachments', { _id: 'f2' }))],
     ['a removed value', build((b) => b.removeByValue('categoryMembers', 'b'))],
     [
       'an element removed and added anew',
-      build((b) => b.removeByObject('comments', { _id: 'c2' }).add('comments', { ...comment, _id: 'c2', text: '' })),
+      build((b) => b.removeByObject('attachments', { _id: 'f2' }).add('attachments', { ...file, _id: 'f2' })),
     ],
-    ['what was not there', build((b) => b.removeByObject('comments', { _id: 'x' }).removeByKey('levelWidths', '7'))],
+    ['what was not there', build((b) => b.removeByObject('attachments', { _id: 'x' }).removeByKey('levelWidths', '7'))],
   ])('brings back %s', (_what, patches) => {
     const after = { ...attributes, ...patchedAttributes(attributes, patches) };
     const restored = { ...after, ...patchedAttributes(after, inversePatches(attributes, patches)) };
@@ -79,6 +87,12 @@ describe('the inverse of a change', () => {
     const patches = build((b) => b.rewrite('text', 'Oak and ash', 'Oak'));
     const now = { text: 'Oak and ash, felled' };
     expect(patchedAttributes(now, inversePatches(attributes, patches))).toEqual({ text: 'Oak, felled' });
+  });
+
+  it('leaves what was said, with the files that came with it', () => {
+    const comment = { ...file, _id: 'c', text: 'Yes', notifiedUsers: [], reactions: [], attachments: [] };
+    const patches = build((b) => b.add('comments', comment).add('attachments', { ...file, _id: 'f3' }));
+    expect(inversePatches(attributes, patches)).toEqual([]);
   });
 
   it('brings back no rights, and leaves a first place', () => {

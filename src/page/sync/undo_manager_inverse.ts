@@ -39,8 +39,12 @@ const neverEmptied: ReadonlySet<string> = new Set<keyof AnyFields>([
   'type',
 ]);
 
+/** What has been said was read by others: it stays, with the files that came with it. */
+const isSaid = (patch: Patch): boolean => attributeOf(patch) === 'comments';
+
 /** The patches that bring the attributes back to what they are now, after `patches` have changed them. */
 export function inversePatches(attributes: Attributes, patches: readonly Patch[]): Patch[] {
+  if (patches.some(isSaid)) return [];
   const inverse: Patch[] = [];
   let present = attributes;
   for (const patch of patches) {
@@ -85,9 +89,9 @@ function invertPatch(attributes: Attributes, patch: Patch): Patch[] {
     const former = formerValue(attributes, segments);
     // Of a text only what was written here goes back.
     const [name = ''] = segments;
-    return [
-      patch.base === undefined ? former : { ...former, base: patchedAttributes(attributes, [patch])[name] ?? null },
-    ];
+    if (patch.base === undefined) return [former];
+    const base = patchedAttributes(attributes, [patch])[name] ?? null;
+    return [{ ...former, base, ...(patch.along && { along: patch.along }) }];
   }
   const way = segments.slice(0, selected);
   const rest = segments.slice(selected + 1);

@@ -35,6 +35,17 @@ export const changesAfterElementMove = (
   childrenOf: ChildrenOf,
 ): DerivedChange<'PROJECT_BOARD_ITEM'>[] => belowChanged(id, childrenOf, updatePatch('projectBoardId', projectBoardId));
 
+/** A section keeps what it holds where it is on the board while its upper left corner is pulled. */
+export const changesAfterElementPull = (
+  before: Element,
+  after: Element,
+  held: readonly Element[],
+): DerivedChange<'PROJECT_BOARD_ITEM'>[] =>
+  held.map(({ _id, position: { x, y } }) => {
+    const position = { x: x + before.position.x - after.position.x, y: y + before.position.y - after.position.y };
+    return { type: 'PROJECT_BOARD_ITEM', id: _id, patches: [updatePatch('position', position)] };
+  });
+
 /** How far apart on the board the elements of a list come to lie that is gone; their own places count only outside of lists. */
 const rowStep = 24;
 

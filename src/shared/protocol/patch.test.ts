@@ -90,6 +90,18 @@ describe('a patch list', () => {
     expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
   });
 
+  it.each<[string, unknown, unknown, unknown, unknown]>([
+    ['a place', { x: 10, y: 10 }, { x: 40, y: 5 }, { x: 100, y: 100 }, { x: 130, y: 95 }],
+    ['a place that is there already', { x: 10, y: 10 }, { x: 40, y: 5 }, { x: 40, y: 5 }, { x: 40, y: 5 }],
+    ['a length', 200, 150, 300, 250],
+    ['a length of which nothing would be left', 200, 50, 100, 50],
+    ['a length that had none', null, 150, 300, 150],
+  ])('changes %s by as much, whatever others have made of it', (_, base, value, present, result) => {
+    expect(patchedAttributes({ size: present }, [{ op: 'UPDATE', path: '/size', value, base }])).toEqual({
+      size: result,
+    });
+  });
+
   it('gives what its patches give one by one', () => {
     let seed = 7;
     const one = <T>(...choices: T[]): T => choices[(seed = (seed * 48_271) % 2_147_483_647) % choices.length] as T;

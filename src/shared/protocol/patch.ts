@@ -8,10 +8,15 @@ export interface Patch {
   /** "/" and the segments of the way into the attributes; the segment "_p0" stands for what the selector picks. */
   path: string;
   value?: unknown;
-  /** What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. */
+  /**
+   * What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. So does a place or
+   * a length: whatever others have made of it, it is changed by as much.
+   */
   base?: unknown;
   /** What the place was when its writer moved the thing: the patch gives way to whoever has moved it since. */
   from?: unknown;
+  /** The corner of a section was pulled, and its author has moved these in it the other way. Whatever else is in it by then stays, too. */
+  along?: readonly string[];
   _p0?: Selector;
 }
 
@@ -118,15 +123,29 @@ export function applyPatch(
   else update(container, segments.slice(selected + 1), patch, selector);
 }
 
-const valueOf = ({ path, value, base }: Patch, held: Attributes): unknown =>
-  base === undefined ? value : mergedText(base, value, read(held, path.slice(1)));
+function valueOf({ path, value, base }: Patch, held: Attributes): unknown {
+  if (base === undefined) return value;
+  const present = read(held, path.slice(1));
+  const [from, to, at] = [base, value, present].map(numbersOf);
+  if (!from || !to || !at || isEqual(value, present)) return mergedText(base, value, present);
+  const [x = 0, y] = at.map((number, index) => number + (to[index] ?? 0) - (from[index] ?? 0));
+  // Two people have made it smaller, and together nothing would be left.
+  if (y === undefined) return x > 0 ? x : value;
+  return { x, y };
+}
+
+/** Of a length or a point. */
+function numbersOf(value: unknown): number[] | undefined {
+  const numbers = isRecord(value) ? [value['x'], value['y']] : [value];
+  return numbers.every((number) => typeof number === 'number') ? numbers : undefined;
+}
 
 /** The same patches for those who hold what the list was applied to: texts as they have become by it. */
 export const resolvedPatches = (patches: readonly Patch[], changed: Attributes): Patch[] =>
   patches.map((patch) => {
-    const { base, from, ...told } = patch;
-    if (base === undefined) return from === undefined ? patch : told;
-    return { ...told, value: changed[patch.path.slice(1)] };
+    const { op, path, base, from, ...told } = patch;
+    if (base !== undefined) return { op, path, value: changed[path.slice(1)] };
+    return from === undefined ? patch : { op, path, ...told };
   });
 
 /**

@@ -1,6 +1,10 @@
-import { changedPatches, updatePatch } from '../../../shared/derive/change';
+import { changedPatches, updatePatch, updatePatches, withFrom } from '../../../shared/derive/change';
 import { deletion } from '../../../shared/derive/deletion';
+import { LIST_POSITION_INCREMENT, listItemOf, makePlaces } from '../../../shared/derive/list_position';
 import { i18n } from '../../../shared/i18n/current';
+import { isEqual, namesIn } from '../../../shared/json';
+import type { Patch } from '../../../shared/protocol/patch';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Deed } from '../../../shared/protocol/rights';
 import { settle } from '../../base/halvoran/settle';
 import { getPermissionReason, hasPermission, hasProjectBoardItemPermission } from '../../model/permissions/permissions';
@@ -9,9 +13,7 @@ import { storedNameOfNew } from '../../model/project_board_item';
 import type { ShellEntityManager } from '../app/contracts';
 import { showPermissionAlert } from '../common/permission_alerts';
 import { signedInUser } from '../common/signed_in';
-import { type Changes, type Content, type Item, wordsOf } from './elements';
-
-const listStep = 1000;
+import { type Content, type Item, type Looks, type Place, wordsOf } from './elements';
 
 /** All that is written to the elements of one whiteboard. It needs no screen: an upload may end after that has gone. */
 export class BoardEdits {
@@ -82,15 +84,59 @@ export class BoardEdits {
     );
   }
 
-  /** Writes what differs. */
-  update(item: Item, changes: Changes): void {
-    const patches = changedPatches(item.attributes, changes);
-    if (!patches.length || !this.holds(item)) return;
-    this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
+  /** Writes what differs. Where the element stands is told by what moves it. */
+  update(item: Item, changes: Looks): void {
+    this.#write(item, changedPatches(item.attributes, changes));
   }
 
-  updateAll(items: readonly Item[], changesOf: (item: Item, index: number) => Changes): void {
+  updateAll(items: readonly Item[], changesOf: (item: Item, index: number) => Looks): void {
     this.step(() => items.forEach((item, index) => this.update(item, changesOf(item, index))));
+  }
+
+  /** For what the edit is about: it goes there, whoever has moved it meanwhile. */
+  put(item: Item, to: Partial<Place>): void {
+    this.#write(item, updatePatches(newPlace(item, to) ?? {}));
+  }
+
+  /**
+   * For what an edit moves besides: it gives way to whoever has moved that meanwhile. What only follows the section that it is in, or
+   * leaves it, stays on the board where it is by then.
+   */
+  moveAlong(item: Item, to: Partial<Place>): void {
+    const place = newPlace(item, to);
+    if (!place) return;
+    const { parentId, position } = item.attributes;
+    const isTakenIn = place.parentId !== null && place.parentId !== parentId;
+    this.#write(
+      item,
+      updatePatches(place).map((patch) =>
+        patch.path === '/position' && !isTakenIn
+          ? { ...patch, base: position }
+          : withFrom(patch, Reflect.get(item.attributes, patch.path.slice(1))),
+      ),
+    );
+  }
+
+  /**
+   * Each side goes as far as it was pulled, whatever others have done to the element meanwhile. The caller moves what a section holds;
+   * of what has come into it since, the service takes care.
+   */
+  resize(item: Item, to: Partial<Pick<Place & Looks, 'position' | 'width' | 'height'>>, held?: readonly Item[]): void {
+    const builder = new PatchBuilder();
+    for (const name of namesIn(to)) {
+      if (!isEqual(to[name], item.get(name))) builder.rewrite(name, to[name] ?? null, item.get(name));
+    }
+    const along = held?.map(({ id }) => id);
+    const patches = builder.getPatches();
+    this.#write(
+      item,
+      along ? patches.map((patch) => ({ ...patch, ...(patch.path === '/position' && { along }) })) : patches,
+    );
+  }
+
+  #write(item: Item, patches: readonly Patch[]): void {
+    if (!patches.length || !this.holds(item)) return;
+    this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
   }
 
   /** Not when the board that it was deleted from is gone since, or closed to this person. */
@@ -100,9 +146,12 @@ export class BoardEdits {
   }
 
   /** Something deleted, also from another board. */
-  bringBack(item: Item, changes: Changes): void {
-    const moved = changedPatches(item.attributes, { ...changes, projectBoardId: this.board.id });
-    const patches = [updatePatch('deleted', false), ...moved];
+  bringBack(item: Item, { zIndex, ...place }: Partial<Place> & Looks): void {
+    const patches = [
+      updatePatch('deleted', false),
+      ...updatePatches(newPlace(item, place) ?? {}),
+      ...changedPatches(item.attributes, { ...(zIndex !== undefined && { zIndex }), projectBoardId: this.board.id }),
+    ];
     this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
   }
 
@@ -132,15 +181,15 @@ export class BoardEdits {
     return this.#items.childrenOf(collection.id);
   }
 
-  /** List positions for so many rows before `rows[index]`. Where there is no room, the rows are numbered anew. */
+  /** List positions for so many rows before `rows[index]`. Where there is no room, those in the way move on. */
   makeRoom(rows: readonly Item[], index: number, count = 1): number[] {
-    const from = index > 0 ? (rows[index - 1]?.get('listPosition') ?? NaN) : undefined;
-    const to = index < rows.length ? (rows[index]?.get('listPosition') ?? NaN) : undefined;
-    const start = from ?? (to ?? listStep * (count + 1)) - listStep * (count + 1);
-    const gap = to === undefined ? listStep : (to - start) / (count + 1);
-    if (Number.isFinite(start) && gap > 1e-6) return Array.from({ length: count }, (_, at) => start + gap * (at + 1));
-    this.updateAll(rows, (_, at) => ({ listPosition: listStep * (at + 1 + (at < index ? 0 : count)) }));
-    return Array.from({ length: count }, (_, at) => listStep * (index + at + 1));
+    const items = rows.map(({ attributes }) => listItemOf(attributes));
+    const { places, moved } = makePlaces(items, index, count);
+    const inTheWay = rows.filter(({ id }) => moved.has(id));
+    if (inTheWay.length) {
+      this.step(() => inTheWay.forEach((row) => this.moveAlong(row, { listPosition: moved.get(row.id) ?? null })));
+    }
+    return places;
   }
 
   addToCollection(collection: Item, content: Content): Item {
@@ -168,7 +217,7 @@ export class BoardEdits {
         listPosition,
         zIndex,
       });
-      this.update(existing, { parentId: collection.id, listPosition: listStep });
+      this.moveAlong(existing, { parentId: collection.id, listPosition: LIST_POSITION_INCREMENT });
       return this.addToCollection(collection, content);
     });
   }
@@ -176,4 +225,11 @@ export class BoardEdits {
   get #batch(): { batchId?: string } {
     return this.#batchId ? { batchId: this.#batchId } : {};
   }
+}
+
+/** A place counts only as a whole: a position says nothing without what it is measured from. Nothing when it is the same. */
+function newPlace({ attributes }: Item, to: Partial<Place>): Place | undefined {
+  const { parentId, position, listPosition } = attributes;
+  const place = { parentId, position, listPosition };
+  return isEqual({ ...place, ...to }, place) ? undefined : { ...place, ...to };
 }

@@ -15,6 +15,10 @@ import type { StockPhoto } from '../widgets/image_chooser/stock_photo';
 
 export type Item = ProjectBoardItem;
 export type Changes = Partial<ProjectBoardItemFields>;
+/** Where an element stands: on the board or in a section by its position, in a list by its list position. */
+export type Place = Pick<ProjectBoardItemFields, 'parentId' | 'position' | 'listPosition'>;
+/** All else that can change of an element. */
+export type Looks = Omit<Changes, keyof Place>;
 /** An element that has no place yet. */
 export type Content = Changes & { type: ProjectBoardItemType };
 

@@ -2,7 +2,7 @@ import { Events } from '../../../base/halvoran/events';
 import { isVote } from '../../../model/reactions';
 import { openBoard } from '../../board/kinds';
 import { toggleReaction } from '../../reaction/reactions';
-import { type Changes, type Item, kindOf, ownFileOf, traitsOf } from '../elements';
+import { type Item, kindOf, type Looks, ownFileOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 import { moved, type Point } from './geometry';
 
@@ -26,7 +26,7 @@ export class Actions {
     else if (ownFileOf(item)) scene.elOf(item)?.querySelector<HTMLElement>(':scope > .attachment-link')?.click();
   }
 
-  change<F extends keyof Changes>(items: readonly Item[], field: F, value: Changes[F]): void {
+  change<F extends keyof Looks>(items: readonly Item[], field: F, value: Looks[F]): void {
     const { edits } = this.canvas;
     if (edits.check(`update/${field}`, items)) edits.updateAll(items, () => ({ [field]: value }));
   }
@@ -65,7 +65,7 @@ export class Actions {
       .map(
         (item) => [item, scene.placeOf(moved(scene.rectOf(item), by), kindOf(item.attributes) !== 'section')] as const,
       );
-    edits.step(() => places.forEach(([item, place]) => edits.update(item, place)));
+    edits.step(() => places.forEach(([item, place]) => edits.put(item, place)));
   }
 
   #moveRow(list: Item, row: Item, by: number): void {
@@ -74,7 +74,7 @@ export class Actions {
     const index = rows.indexOf(row) + by;
     if (index < 0 || index >= rows.length) return;
     const others = rows.filter((other) => other !== row);
-    edits.step(() => edits.update(row, { listPosition: edits.makeRoom(others, index)[0] ?? null }));
+    edits.step(() => edits.put(row, { listPosition: edits.makeRoom(others, index)[0] ?? null }));
   }
 
   /** Asks first. */

@@ -49,9 +49,9 @@ test.each([
   ['Escape', () => userEvent.keyboard('{Escape}')],
   ['the end of the window', () => void Events.trigger('app:closing')],
 ])(
-  'A new note stands in the middle, and its words are one undo step at %s however often they were saved',
+  'A new note stands in the middle, and is one undo step with its words at %s however often they were saved',
   async (_when, end) => {
-    const { canvas, undo, redo } = await start();
+    const { canvas, undo, redo, undoManager } = await start();
     await userEvent.keyboard('nLarch');
     const [note] = canvas.selected;
     if (!note) throw new Error('No note');
@@ -62,9 +62,13 @@ test.each([
     await end();
     expect([plainTextOf(note), note.get('userIdEditing')]).toEqual(['Larch boards', null]);
     await undo();
-    expect(canvas.scene.elOf(note)?.textContent).toBe('');
+    expect(canvas.scene.size).toBe(0);
     await redo();
     expect(canvas.scene.elOf(note)?.textContent).toBe('Larch boards');
+    // What is taken back by hand leaves nothing to undo.
+    canvas.select([note]);
+    await userEvent.keyboard('{Enter}!{Backspace}{Escape}');
+    expect([plainTextOf(note), undoManager.undoStack.length]).toEqual(['Larch boards', 1]);
   },
 );
 
@@ -309,6 +313,8 @@ test('What was cut is pasted itself, with what others have written there meanwhi
   await undo();
   await undo();
   expect(canvas.scene.size).toBe(0);
+  paste(canvas.scroller.el, [], words);
+  expect([canvas.selected, canvas.edits.rowsOf(list)]).toEqual([[list], [row]]);
 });
 
 test('What was cut from a board that is deleted since is pasted as a copy', async () => {

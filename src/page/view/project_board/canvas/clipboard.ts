@@ -91,9 +91,8 @@ export class Clipboard {
     const found = copied.find(text, entityManager);
     if (found) {
       const { copies, isCut } = found;
-      // What was cut comes back itself, with all that others have written there meanwhile. Every further paste gets copies.
+      // What was cut comes back itself, with all that others have written there meanwhile. While it is there, a paste gets copies.
       const isMove = isCut && copies.every(({ item }) => edits.canBringBack(item));
-      found.isCut = false;
       return this.#lay(copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)), isMove);
     }
     const written = text.trim();

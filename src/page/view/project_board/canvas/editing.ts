@@ -5,10 +5,11 @@ import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_
 import type { Patch } from '../../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
-import { isRichText } from '../../../../shared/rich_text';
+import { isRichText, type StyledRun, styledRuns } from '../../../../shared/rich_text';
 import { View } from '../../../base/halvoran/view';
 import { debounce } from '../../../base/timing/debounce';
 import type { User } from '../../../model/user';
+import type { UndoRecord } from '../../../sync/undo_manager';
 import { tellDeletedWhileWriting } from '../../common/lost_words';
 import { LabelEditor } from '../../editor/label_editor';
 import { Writers } from '../../entity/writers';
@@ -22,6 +23,8 @@ interface Session {
   isDraft: boolean;
   /** The text without what was written here, once something has been: an undo goes back to it. */
   before?: Words;
+  /** The undo step that has made the element: its first words belong to it. */
+  creation?: UndoRecord[] | undefined;
   /** Ends with the session, and with it the mark on the element. None while nobody else knows of it. */
   presence?: View;
   writers?: Writers;
@@ -40,6 +43,12 @@ const writtenIn = (item: Item): Words => {
   const [text, plainText] = [item.get('text'), plainTextOf(item)];
   return { text: isRichText(text) ? text : plainText, plainText };
 };
+
+/** What is seen of it, line by line. */
+const linesOf = ({ text, plainText }: Words): (readonly StyledRun[])[] =>
+  isRichText(text)
+    ? text.blocks.map((block) => styledRuns(block.text, block.inlineStyleRanges ?? []))
+    : plainText.split('\n').map((line) => styledRuns(line, []));
 
 /** `words` in place of those that `base` had, whatever others have written since. */
 const rewriting = (words: Words, base: Words): Patch[] =>
@@ -87,6 +96,13 @@ export class Editing {
   begin(item: Item, typed = ''): void {
     if (this.item === item || !traitsOf(item.attributes).hasText || item.get('locked')) return;
     if (this.canvas.edits.check('update/text', [item])) this.#open(item, false, typed);
+  }
+
+  /** In what has just been put on the board. */
+  beginNew(item: Item): void {
+    const creation = this.canvas.entityManager.undoManager.undoStack.at(-1);
+    this.begin(item);
+    if (this.#session?.item === item) this.#session.creation = creation;
   }
 
   /** At the end of the list, or behind one of its rows. */
@@ -209,18 +225,19 @@ export class Editing {
     this.canvas.entityManager.updateEntity({ entity: item, patches: rewriting(words, known), undoable: false });
   }
 
-  #conclude({ item, before }: Session): void {
+  #conclude({ item, before, creation }: Session): void {
     const { entityManager } = this.canvas;
-    if (!before) return;
+    const { undoManager } = entityManager;
     const now = writtenIn(item);
-    entityManager.compound(() =>
-      entityManager.undoManager.currentEdit?.push({
-        id: item.id,
-        type: 'PROJECT_BOARD_ITEM',
-        before: rewriting(before, now),
-        after: rewriting(now, before),
-      }),
-    );
+    if (!before || isEqual(linesOf(before), linesOf(now))) return;
+    const record: UndoRecord = {
+      id: item.id,
+      type: 'PROJECT_BOARD_ITEM',
+      before: rewriting(before, now),
+      after: rewriting(now, before),
+    };
+    if (creation && undoManager.undoStack.includes(creation)) creation.push(record);
+    else entityManager.compound(() => undoManager.currentEdit?.push(record));
   }
 
   #tellOthers(session: Session): void {

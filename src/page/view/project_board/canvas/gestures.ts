@@ -106,12 +106,12 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
       scene.hand.style.translate = '';
       try {
         if (isCancelled) return;
-        if (!list) return edits.updateAll(items, (_, at) => places[at] ?? {});
+        if (!list) return edits.step(() => items.forEach((item, at) => edits.put(item, places[at] ?? {})));
         const rows = edits.rowsOf(list);
         if (items.every((item, at) => rows[index + at] === item)) return;
         edits.step(() => {
           const positions = edits.makeRoom(othersIn(list), index, items.length);
-          edits.updateAll(items, (_, at) => ({ parentId: list.id, listPosition: positions[at] ?? null }));
+          items.forEach((item, at) => edits.put(item, { parentId: list.id, listPosition: positions[at] ?? null }));
         });
       } finally {
         giveBack();
@@ -135,17 +135,16 @@ export function resize({ scene, edits }: Canvas, item: Item, from: Rect, to: Rec
     const parent = scene.parentOf(other);
     return parent === item || (!parent && !isSection(other) && !other.get('locked'));
   };
-  const others = (isSection(item) ? scene.items.filter(isConcerned) : []).map((other) => ({
-    other,
-    rect: scene.rectOf(other),
-    isHeld: scene.parentOf(other) === item,
-  }));
+  if (!isSection(item)) return edits.resize(item, changes);
+  const others = scene.items.filter(isConcerned).map((other) => ({ other, rect: scene.rectOf(other) }));
+  const held = new Set(scene.items.filter((other) => scene.parentOf(other) === item));
   edits.step(() => {
-    edits.update(item, changes);
-    for (const { other, rect, isHeld } of others) {
+    edits.resize(item, changes, [...held]);
+    for (const { other, rect } of others) {
+      const isHeld = held.has(other);
       if (isHeld ? covers(to, centreOf(rect)) : isInside(rect, to)) {
-        edits.update(other, { parentId: item.id, position: { x: rect.x - to.x, y: rect.y - to.y } });
-      } else if (isHeld) edits.update(other, { parentId: null, position: { x: rect.x, y: rect.y } });
+        edits.moveAlong(other, { parentId: item.id, position: { x: rect.x - to.x, y: rect.y - to.y } });
+      } else if (isHeld) edits.moveAlong(other, { parentId: null, position: { x: rect.x, y: rect.y } });
     }
   });
 }

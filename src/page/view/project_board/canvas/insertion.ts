@@ -61,7 +61,7 @@ export class Insertion {
   /** Adds it, ready for typing. */
   write(content: Content, spot?: Spot): void {
     const item = this.add(content, spot);
-    if (item) this.canvas.editing.begin(item);
+    if (item) this.canvas.editing.beginNew(item);
   }
 
   addNote(spot?: Spot): void {
@@ -87,10 +87,10 @@ export class Insertion {
       const size = { width, height: height + sectionTitleHeight };
       const made = edits.add({ type: 'section', position: { x, y }, ...size, zIndex: edits.nextZIndex });
       for (const [item, rect] of rects)
-        edits.update(item, { parentId: made.id, position: { x: rect.x - x, y: rect.y - y } });
+        edits.moveAlong(item, { parentId: made.id, position: { x: rect.x - x, y: rect.y - y } });
       return made;
     });
-    editing.begin(section);
+    editing.beginNew(section);
   }
 
   addDrafts(drafts: readonly AttachmentDraft[], spot?: Spot): void {

@@ -1,0 +1,192 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { updatePatches } from '../../shared/derive/change';
+import type { Point } from '../../shared/protocol/fields/entries';
+import { conf } from '../base/conf';
+import { Events } from '../base/halvoran/events';
+import { signUp, startRunningService } from '../sync/api/test_running_service';
+import type { Service } from '../sync/api/service';
+import type { Canvas } from '../view/project_board/canvas/canvas';
+import { type Rect, union } from '../view/project_board/canvas/geometry';
+import { resize } from '../view/project_board/canvas/gestures';
+import { Insertion } from '../view/project_board/canvas/insertion';
+import { BoardEdits } from '../view/project_board/edits';
+import { type Changes, type Item, type Place, sizeOf } from '../view/project_board/elements';
+import type { Session } from './session';
+import { startSession } from './start';
+import { createSession, OtherClient } from './test_session';
+
+let service: Service;
+let close: () => void;
+let session: Session;
+let colleague: OtherClient;
+
+beforeEach(async () => {
+  console.log = () => undefined;
+  conf.sync.usePubnub = false;
+  ({ service, close } = await startRunningService());
+  await signUp(service);
+  ({ session } = createSession(service));
+  await startSession(session);
+  colleague = new OtherClient(service);
+  await colleague.register();
+});
+afterEach(() => {
+  session.end();
+  close();
+  conf.sync.usePubnub = true;
+});
+
+/** Takes in all that the service has to say, until nothing is open. */
+const settled = (): Promise<void> =>
+  vi.waitFor(
+    async () => {
+      await session.inbound.getAndQueueMessages();
+      expect(session.outboundMessageManager.messageQueue).toEqual([]);
+    },
+    { interval: 20 },
+  );
+
+/** What `run` does is sent only after `meanwhile`, of which this window learns at last, too. */
+async function whileAway(run: () => unknown, meanwhile: () => Promise<unknown>): Promise<void> {
+  await settled();
+  session.outboundMessageManager.stop();
+  run();
+  await meanwhile();
+  session.outboundMessageManager.start();
+  await settled();
+}
+
+/** A whiteboard without its screen. */
+function openBoard() {
+  const { entityManager } = session;
+  const board = entityManager.addEntity({ entityType: 'PROJECT_BOARD', attributes: { name: 'Wall' } });
+  const all = entityManager.getCollection('PROJECT_BOARD_ITEM');
+  const edits = new BoardEdits(entityManager, board);
+  const add = (type: Item['attributes']['type'], x: number, y: number, given: Changes = {}): Item =>
+    edits.add({ type, position: { x, y }, width: 100, height: 100, ...given });
+  const section = add('section', 300, 300, { width: 500, height: 400 });
+  const other = add('section', 1500, 0, { width: 500, height: 400 });
+  const list = add('list', 0, 1000);
+  const held = add('note', 40, 100, { parentId: section.id });
+  const loose = add('note', 900, 400);
+
+  const seenAt = ({ parentId, position: { x, y } }: Pick<Place, 'parentId' | 'position'>): Point => {
+    const holder = all.get(parentId);
+    const from = holder ? seenAt(holder.attributes) : { x: 0, y: 0 };
+    return { x: from.x + x, y: from.y + y };
+  };
+  const rectOf = ({ attributes }: Item): Rect => ({ ...seenAt(attributes), ...sizeOf(attributes) });
+  const scene = {
+    items: all.filterByProjectBoardId(board.id).models,
+    parentOf: (item: Item) => all.get(item.get('parentId')),
+    rectOf,
+    boundsOf: (items: readonly Item[]) => union(items.map(rectOf)),
+  };
+  const canvas = { scene, edits, entityManager, editing: { beginNew: () => undefined } } as unknown as Canvas;
+  const pull = (edge: 'left' | 'right', by: number): void => {
+    const from = rectOf(section);
+    resize(canvas, section, from, { ...from, x: from.x - (edge === 'left' ? by : 0), width: from.width + by });
+  };
+  return { all, edits, add, section, other, list, held, loose, canvas, pull, seenAt };
+}
+type Board = ReturnType<typeof openBoard>;
+
+const gestures: { edit: string; name: 'held' | 'loose'; run: (board: Board) => unknown }[] = [
+  { edit: 'A section pulled larger at its left edge', name: 'held', run: ({ pull }) => pull('left', 200) },
+  { edit: 'A section that lets go at its left edge', name: 'held', run: ({ pull }) => pull('left', -200) },
+  { edit: 'A section that takes in at its right edge', name: 'loose', run: ({ pull }) => pull('right', 400) },
+  {
+    edit: 'A new section',
+    name: 'loose',
+    run: ({ canvas, loose }) => new Insertion(canvas).addSectionAround([loose]),
+  },
+  {
+    edit: 'Something dropped on it',
+    name: 'loose',
+    run: (board) => board.edits.handleDropToExistingItem(board.loose, { type: 'note' }),
+  },
+];
+const moves: { move: string; placeOf: (board: Board, from: Point) => Partial<Place> }[] = [
+  { move: 'taken it away', placeOf: () => ({ parentId: null, position: { x: 0, y: 700 } }) },
+  { move: 'moved it a little', placeOf: (_, { x, y }) => ({ position: { x: x + 20, y: y + 30 } }) },
+  {
+    move: 'put it into another section',
+    placeOf: ({ other }) => ({ parentId: other.id, position: { x: 40, y: 60 } }),
+  },
+  { move: 'put it into a list', placeOf: ({ list }) => ({ parentId: list.id, listPosition: 500 }) },
+];
+
+test('A note that an edit moves besides stays where somebody else has put it meanwhile', async () => {
+  const cases = gestures.flatMap((gesture) =>
+    moves.map(({ move, placeOf }) => {
+      const board = openBoard();
+      const note = board[gesture.name];
+      const place = placeOf(board, note.get('position'));
+      const read = (attributes: Place): unknown => [
+        gesture.edit,
+        move,
+        board.seenAt(attributes),
+        attributes.listPosition,
+      ];
+      return { ...gesture, board, note, place, read, wanted: read({ ...note.attributes, ...place }) };
+    }),
+  );
+  await whileAway(
+    () => cases.forEach(({ run, board }) => run(board)),
+    async () => {
+      for (const { note, place } of cases) {
+        await colleague.update('PROJECT_BOARD_ITEM', note.id, updatePatches(place));
+      }
+    },
+  );
+  expect(cases.map(({ read, note }) => read(note.attributes))).toEqual(cases.map(({ wanted }) => wanted));
+});
+
+test('What has come into a section stays where it is when its corner is pulled, and when that is undone', async () => {
+  const { edits, section, held, all, pull, seenAt } = openBoard();
+  const { undoManager } = session.entityManager;
+  undoManager.enable();
+  const places = (): Point[] =>
+    [section, held, ...all.filterByIds(ids).models].map(({ attributes }) => seenAt(attributes));
+  const ids: string[] = [];
+  const comes = async (): Promise<void> => {
+    const record = { projectBoardId: edits.board.id, type: 'note', parentId: section.id, position: { x: 60, y: 200 } };
+    ids.push(await colleague.create('PROJECT_BOARD_ITEM', record));
+  };
+  await whileAway(() => pull('left', 200), comes);
+  expect(places()).toEqual([
+    { x: 100, y: 300 },
+    { x: 340, y: 400 },
+    { x: 360, y: 500 },
+  ]);
+  await comes();
+  await settled();
+  await new Promise<void>((resolve) => {
+    Events.once('undo_manager/undo_redo_end', resolve);
+    undoManager.undo();
+  });
+  await settled();
+  expect(places()).toEqual([
+    { x: 300, y: 300 },
+    { x: 340, y: 400 },
+    { x: 360, y: 500 },
+    { x: 160, y: 500 },
+  ]);
+});
+
+test('A row put between two of the same place leaves the others in the order that somebody else has given them', async () => {
+  const { edits, add, list, loose } = openBoard();
+  const rows = [1000, 1000, 2000, 3000].map((listPosition) =>
+    add('list_item', 0, 0, { parentId: list.id, listPosition }),
+  );
+  const [first, second, third, last] = edits.rowsOf(list);
+  if (!first || !second || !third || !last) throw new Error(`No rows: ${rows.length}`);
+  await whileAway(
+    () =>
+      edits.step(() =>
+        edits.put(loose, { parentId: list.id, listPosition: edits.makeRoom(edits.rowsOf(list), 1)[0] ?? null }),
+      ),
+    () => colleague.update('PROJECT_BOARD_ITEM', last.id, updatePatches({ listPosition: 500 })),
+  );
+  expect(edits.rowsOf(list)).toEqual([last, first, loose, second, third]);
+});
