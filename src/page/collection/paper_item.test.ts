@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { updatePatch } from '../../shared/derive/change';
 import type { EntityRecord } from '../../shared/protocol/kinds';
 import { Node } from '../model/paper_item/node';
 import { MemoryStore } from './memory_store';
@@ -19,7 +20,7 @@ test('children stand in list order and follow a move to another parent, also a s
   const items = store.getCollection('PAPER_ITEM');
   expect(ids(items.filterChildModelsById('root'))).toEqual(['a', 'b', 'new']);
 
-  items.get('b')?.set({ parentId: 'a' }, { isSilent: true });
+  store.updateEntity({ entity: items.get('b') ?? new Node(), patches: [updatePatch('parentId', 'a')], silent: true });
 
   expect(ids(items.filterChildModelsById('root'))).toEqual(['a', 'new']);
   expect(ids(items.filterChildModelsById('a'))).toEqual(['b']);

@@ -8,6 +8,11 @@ import type { EntityStore } from '../../collection/entities';
 import { countFiles, isImageAttachment, isLinkAttachment } from '../attachments';
 import { StyledPaperItem } from './styled';
 
+interface Size {
+  width: number;
+  height: number;
+}
+
 /** The cover image of an item and the files attached to it. */
 export abstract class PicturedPaperItem extends StyledPaperItem {
   hasCoverImage(): boolean {
@@ -48,12 +53,14 @@ export abstract class PicturedPaperItem extends StyledPaperItem {
     return this.get('coverImage')?.attachmentId === attachment._id;
   }
 
-  setCoverImage(entityManager: EntityStore, coverImage: PaperItemCoverImage | null): void {
+  /** `size` is what the item itself gets with its picture. */
+  setCoverImage(entityManager: EntityStore, coverImage: PaperItemCoverImage | null, size?: Size): void {
     if (isEqual(coverImage, this.get('coverImage'))) return;
     sendWebEvent('Branch', coverImage ? 'Set Cover Image' : 'Remove Cover Image');
-    if (coverImage && this.marks.placeholder) return this.#addWith(entityManager, coverImage);
+    if (coverImage && this.marks.placeholder) return this.#addWith(entityManager, coverImage, size);
     const builder = new PatchBuilder();
     if (coverImage && this.has('sticker')) builder.update('sticker', null);
+    if (size) builder.update('width', size.width).update('height', size.height);
     this.endEdit(entityManager, builder.update('coverImage', coverImage));
   }
 
@@ -116,9 +123,9 @@ export abstract class PicturedPaperItem extends StyledPaperItem {
   }
 
   /** A floating idea that has waited for its picture comes onto the map with it, and shows all of it. */
-  #addWith(entityManager: EntityStore, cover: PaperItemCoverImage): void {
+  #addWith(entityManager: EntityStore, cover: PaperItemCoverImage, size?: Size): void {
     const coverImage = { ...cover, imageStyle: cover.imageStyle === 'stretch' ? 'stretch' : 'fit' } as const;
-    entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { ...this.attributes, coverImage } });
+    entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { ...this.attributes, ...size, coverImage } });
   }
 
   /** A picture that changes its size or its side is placed anew; every other change leaves it where the user put it. */

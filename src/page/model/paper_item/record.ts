@@ -96,6 +96,8 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
   /** Of the random outline of a cloud: each item keeps its shape. */
   readonly seed = 123456;
   readonly marks: PaperItemMarks = {};
+  /** The attributes are the record: an edit changes them, and what is only seen belongs into the marks or the layout. */
+  declare readonly set: never;
 
   constructor(attributes: PaperItemAttributes | undefined, kindDefaults: Partial<PaperItemFields> = {}) {
     if (!attributes) throw new Error('No properties defined for model');

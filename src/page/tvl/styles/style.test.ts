@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { updatePatches } from '../../../shared/derive/change';
 import { MemoryStore } from '../../collection/memory_store';
 import type { PaperItem } from '../../model/paper_item';
 import { Box } from './box';
@@ -16,6 +17,10 @@ import { Vey } from './vey';
 let store: MemoryStore;
 const put = (record: Partial<PaperItem['attributes']>): PaperItem =>
   store.put('PAPER_ITEM', { type: 'node', paperId: 'map', ...record });
+
+const change = (entity?: PaperItem, values: Parameters<typeof updatePatches>[0] = {}): void => {
+  if (entity) store.updateEntity({ entity, patches: updatePatches(values) });
+};
 
 beforeEach(() => {
   store = new MemoryStore();
@@ -127,7 +132,7 @@ test('a record is that of the map as it stands, whatever was looked up before', 
       { creationIndex: draw(9) || null },
       { fillEndColour: `#00000${draw(10)}` },
     ];
-    items[place]?.set(changes[draw(3)] ?? {});
+    change(items[place], changes[draw(3)]);
     for (const preset of [Box, Line, DescendingColour, ByParent]) {
       for (const item of items) {
         const record = preset.getStyleProperties(store, item);
@@ -142,7 +147,7 @@ test('a record is that of the map as it stands, whatever was looked up before', 
 test('a depth that is out of date spoils no other record', () => {
   // A place that no other test asks for.
   const [parent, child] = [itemAt(1, 77), put({})];
-  child.set({ parentId: parent.id });
+  change(child, { parentId: parent.id });
   parent.marks.depth = 2;
   Line.getStyleProperties(store, child);
   parent.marks.depth = 1;

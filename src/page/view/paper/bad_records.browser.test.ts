@@ -46,7 +46,7 @@ test.each([{ reactions: null }, { boxShape: '__proto__' }, { text: null }])(
     const { map, idea, add } = await openMap({ themeId: 'organic' });
     const [branch, other] = [add(idea, 'Bad'), add(idea, 'Good')];
     // Past the door through which all records come in.
-    branch.set(given as never, { isSilent: true });
+    Object.assign(branch.attributes, given);
     map.layout.invalidateAll();
     map.runLayout({ animate: false });
     map.scene.drawAll(true);

@@ -1,11 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Dialog } from '../../base/overlay/dialog';
 import type { PaperItem } from '../../model/paper_item';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawCloseButton } from '../common/dialog_parts';
-import { editItem } from '../entity/item';
 import { ImageChooserSearchWeb } from '../widgets/image_chooser/search_web';
 import type { StockPhoto } from '../widgets/image_chooser/stock_photo';
 
@@ -45,18 +43,15 @@ export class CreateUnsplashEntity extends Dialog<{ photo: StockPhoto }> {
     const size = isFloating && width && height ? { width: shown, height: (height * shown) / width } : undefined;
     entityManager.compound(() => {
       entityManager.keepDraft(item);
-      // A placeholder is added with its picture.
-      if (size && item.marks.placeholder) item.set(size);
-      else if (size)
-        editItem(entityManager, item, new PatchBuilder().update('width', size.width).update('height', size.height));
-      item.setCoverImage(entityManager, {
+      const cover = {
         largeUrl: urls.regular,
         smallUrl: urls.thumb,
         ...(attachment && { attachmentId: attachment._id }),
         hideText: false,
         imageAlign: 'cover',
-        ...(isFloating ? { imageStyle: 'stretch', imageSize: 'giant' } : { imageStyle: 'fill' }),
-      });
+        ...(isFloating ? ({ imageStyle: 'stretch', imageSize: 'giant' } as const) : ({ imageStyle: 'fill' } as const)),
+      } as const;
+      item.setCoverImage(entityManager, cover, size);
     });
   }
 
