@@ -1,8 +1,8 @@
 import type { MessageResult } from '../../shared/protocol/message';
 import type { AnswerOf, InitRequest } from '../../shared/protocol/routes';
-import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
 import { DocStore } from '../sync/storage/doc_store';
+import { storedVersion } from '../sync/stored_form';
 import { boardLists, noteLoadedBoards, prepareUser } from './loaded_data';
 import type { Session } from './session';
 
@@ -110,10 +110,7 @@ async function store(
     const saved = entityManager.saveRun(sequenceNumber);
     await emptied;
     // Not before the stores are empty: they could still hold somebody else's data.
-    await Promise.all([
-      DocStore.set('authUserId', userId),
-      DocStore.set('lastSuccessfulInitVersion', conf.source.version),
-    ]);
+    await Promise.all([DocStore.set('authUserId', userId), DocStore.set('lastSuccessfulInitVersion', storedVersion())]);
     await saved;
   } catch (error) {
     reportFailure('What was loaded could not be stored', error);

@@ -1,6 +1,6 @@
 import type { InitRequest } from '../../shared/protocol/routes';
-import { conf } from '../base/conf';
 import { DocStore } from '../sync/storage/doc_store';
+import { storedVersion } from '../sync/stored_form';
 import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 import { loadAll } from './full_load';
 import { checkAndSetUserTimezone, maybeGetPulse, prepareUser } from './loaded_data';
@@ -23,7 +23,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   opened.then(() => isStored && session.entityManager.readDatabasesAhead()).catch(() => undefined);
   const registered = register(session);
   const answer = await (isStored ? answerSoon(session, registered) : registered);
-  const road = decideStart(stored, answer, conf.source.version);
+  const road = decideStart(stored, answer, storedVersion());
   const { dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion } = stored;
   console.log('CTRL: start', { road: road.kind, dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion });
   if (!('channelId' in road)) return road.kind;
@@ -61,7 +61,7 @@ async function takePart(session: Session): Promise<void> {
 }
 
 function isAllStored(stored: StoredStart): boolean {
-  const road = decideStart(stored, { kind: 'failed' }, conf.source.version);
+  const road = decideStart(stored, { kind: 'failed' }, storedVersion());
   return road.kind === 'offline' && !road.isFullLoadNeeded;
 }
 

@@ -2,6 +2,13 @@ import { isEqual } from '../../shared/json';
 import { taskDefaults } from '../../shared/protocol/fields/task';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Attributes } from '../../shared/protocol/patch';
+import { conf } from '../base/conf';
+
+/** Grows when what the disk holds of the service's records may be wrong. The places of branches were, before 2. */
+const edition = 2;
+
+/** What was stored under another one is fetched anew, once. */
+export const storedVersion = (): string => `${conf.source.version} (${edition})`;
 
 const empties = [null, '', 0, false, [], {}];
 /** Only what is empty: another default may change with the program, and must not change what was stored. */
