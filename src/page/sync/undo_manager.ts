@@ -217,8 +217,8 @@ export class UndoManager implements UndoRecorder {
   readonly onKeyDown = (event: KeyboardEvent): void => {
     const { ctrlKey, metaKey, shiftKey, keyCode, target } = event;
     if (!(ctrlKey || metaKey) || (keyCode !== yKey && keyCode !== zKey)) return;
-    // Texts have an undo of their own.
-    if (target instanceof Element && target.closest('input, textarea, [contenteditable]')) return;
+    // Texts have an undo of their own. What is done to tasks has none: whoever is at them doesn't mean the board beside them.
+    if (target instanceof Element && target.closest('input, textarea, [contenteditable], [data-without-undo]')) return;
     event.preventDefault();
     const direction = keyCode === yKey || shiftKey ? 'redo' : 'undo';
     // Each press counts; only a key that is held is slowed down.

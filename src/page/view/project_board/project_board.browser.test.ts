@@ -8,6 +8,7 @@ import { holdClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { linkDraft } from '../attachment/sources';
 import { aFile, drop, holdUploads } from '../attachment/test_uploads';
+import { TaskBoardPanel } from '../task_bar/panel';
 import { CreateAttachmentEntity } from './create_attachment_entity';
 import { CreateUnsplashEntity } from './create_unsplash_entity';
 import { entryOf } from './elements';
@@ -153,6 +154,22 @@ test('A category of the picker gets a task named after the idea', async () => {
   await page.getByRole('button', { name: 'Shelves' }).click();
   expect(entityManager.getCollection('TASK').first()?.attributes).toMatchObject({ name: 'Bench', groupId: group.id });
   expect(closePopup).toHaveBeenCalledOnce();
+});
+
+test('Ctrl and Z at the tasks below a board leave the board alone', async () => {
+  const { screen, entityManager, board, near } = await start();
+  const { canvas } = showBoard(screen, board);
+  canvas.edits.put(near, { position: { x: 300, y: 100 } });
+  const panel = screen.show(new TaskBoardPanel({ parentBoard: board, entityManager, side: 'foot' }).open());
+  const begun = vi.fn<() => void>();
+  Events.once('undo_manager/undo_redo_start', begun);
+  const undo = (): Promise<void> => userEvent.keyboard('{Control>}z{/Control}');
+  await userEvent.click(panel.el.querySelector('h3') ?? panel.el);
+  await undo();
+  expect(begun).not.toHaveBeenCalled();
+  canvas.focus();
+  await undo();
+  expect(begun).toHaveBeenCalled();
 });
 
 test('A board that is opened at an element shows its comments, page by page, until the element is deleted', async () => {

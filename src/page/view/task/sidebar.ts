@@ -43,6 +43,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
     const { entityManager, model } = options;
     const context = TaskContext.of(entityManager, model);
     this.#context = context;
+    this.el.dataset['withoutUndo'] = '';
     this.#ticks = new Ticks(this, entityManager, () => this.requestRender());
     this.addView('title', new TaskTitle(context)).render();
     context.follow(this, () => this.requestRender());

@@ -39,6 +39,8 @@ export class TaskBoardPanel extends SidePanel {
     super(options.side, i18n.getSingular('Tasks'), 'task-board-panel');
     this.#options = options;
     const { entityManager } = options;
+    // Whoever has clicked anywhere in it is at the tasks.
+    Object.assign(this.el, { tabIndex: -1 }).dataset['withoutUndo'] = '';
     this.addView('loading', new Loading()).render();
     this.own(() => this.#request?.abort());
     this.listenToDom(this.el, 'click', () => Events.trigger('taskbar:click'));
