@@ -142,6 +142,29 @@ test('A note that an edit moves besides stays where somebody else has put it mea
   expect(cases.map(({ read, note }) => read(note.attributes))).toEqual(cases.map(({ wanted }) => wanted));
 });
 
+test('A note that somebody has moved within its section is there, unless it has gone to another board meanwhile', async () => {
+  const elsewhere = session.entityManager.addEntity({ entityType: 'PROJECT_BOARD', attributes: { name: 'Yard' } });
+  const away = { parentId: null, position: { x: 7, y: 7 } };
+  const [taken, homeless, gone] = [openBoard(), openBoard(), openBoard()];
+  const boards = [taken, homeless, gone];
+  await whileAway(
+    () => boards.forEach(({ edits, held }) => edits.put(held, { position: { x: 90, y: 150 } })),
+    async () => {
+      const change = (item: Item, changes: Parameters<typeof updatePatches>[0]): Promise<void> =>
+        colleague.update('PROJECT_BOARD_ITEM', item.id, updatePatches(changes));
+      for (const { held } of boards) await change(held, away);
+      await change(homeless.section, { deleted: true });
+      await change(gone.held, { projectBoardId: elsewhere.id });
+    },
+  );
+  const seen = boards.map(({ held, seenAt }) => [held.get('parentId'), seenAt(held.attributes)]);
+  expect(seen).toEqual([
+    [taken.section.id, { x: 390, y: 450 }],
+    [null, { x: 390, y: 450 }],
+    [null, { x: 7, y: 7 }],
+  ]);
+});
+
 test('What has come into a section stays where it is when its corner is pulled, and when that is undone', async () => {
   const { edits, section, held, all, pull, seenAt } = openBoard();
   const { undoManager } = session.entityManager;
@@ -176,17 +199,20 @@ test('What has come into a section stays where it is when its corner is pulled, 
 
 test('A row put between two of the same place leaves the others in the order that somebody else has given them', async () => {
   const { edits, add, list, loose } = openBoard();
-  const rows = [1000, 1000, 2000, 3000].map((listPosition) =>
-    add('list_item', 0, 0, { parentId: list.id, listPosition }),
-  );
-  const [first, second, third, last] = edits.rowsOf(list);
-  if (!first || !second || !third || !last) throw new Error(`No rows: ${rows.length}`);
+  for (const listPosition of [1000, 1000, 2000, 3000]) add('list_item', 0, 0, { parentId: list.id, listPosition });
+  const rows = edits.rowsOf(list);
+  const [first, second, third, last] = rows;
   await whileAway(
-    () =>
-      edits.step(() =>
-        edits.put(loose, { parentId: list.id, listPosition: edits.makeRoom(edits.rowsOf(list), 1)[0] ?? null }),
-      ),
-    () => colleague.update('PROJECT_BOARD_ITEM', last.id, updatePatches({ listPosition: 500 })),
+    () => edits.step(() => edits.put(loose, { parentId: list.id, listPosition: edits.makeRoom(rows, 1)[0] ?? null })),
+    async () => {
+      // The second one would have to make room.
+      for (const [row, listPosition] of [
+        [last, 400],
+        [second, 500],
+      ] as const) {
+        await colleague.update('PROJECT_BOARD_ITEM', row?.id ?? '', updatePatches({ listPosition }));
+      }
+    },
   );
-  expect(edits.rowsOf(list)).toEqual([last, first, loose, second, third]);
+  expect(edits.rowsOf(list)).toEqual([last, second, first, loose, third]);
 });

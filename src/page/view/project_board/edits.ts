@@ -95,26 +95,29 @@ export class BoardEdits {
 
   /** For what the edit is about: it goes there, whoever has moved it meanwhile. */
   put(item: Item, to: Partial<Place>): void {
-    this.#write(item, updatePatches(newPlace(item, to) ?? {}));
+    this.#move(item, to, (patch) => patch);
   }
 
   /**
    * For what an edit moves besides: it gives way to whoever has moved that meanwhile. What only follows the section that it is in, or
    * leaves it, stays on the board where it is by then.
    */
-  moveAlong(item: Item, to: Partial<Place>): void {
+  moveAlong(item: Item, to: Partial<Place>, { undoable = true } = {}): void {
+    const { parentId, position } = item.attributes;
+    const isTakenIn = !!to.parentId && to.parentId !== parentId;
+    const yielding = (patch: Patch): Patch =>
+      patch.path === '/position' && !isTakenIn
+        ? { ...patch, base: position }
+        : withFrom(patch, Reflect.get(item.attributes, patch.path.slice(1)));
+    this.#move(item, to, yielding, undoable);
+  }
+
+  #move(item: Item, to: Partial<Place>, finish: (patch: Patch) => Patch, undoable = true): void {
     const place = newPlace(item, to);
     if (!place) return;
-    const { parentId, position } = item.attributes;
-    const isTakenIn = place.parentId !== null && place.parentId !== parentId;
-    this.#write(
-      item,
-      updatePatches(place).map((patch) =>
-        patch.path === '/position' && !isTakenIn
-          ? { ...patch, base: position }
-          : withFrom(patch, Reflect.get(item.attributes, patch.path.slice(1))),
-      ),
-    );
+    // What has gone to another board stays there.
+    const here = withFrom(updatePatch('projectBoardId', this.board.id), this.board.id);
+    this.#write(item, [here, ...updatePatches(place).map(finish)], undoable);
   }
 
   /**
@@ -134,9 +137,9 @@ export class BoardEdits {
     );
   }
 
-  #write(item: Item, patches: readonly Patch[]): void {
+  #write(item: Item, patches: readonly Patch[], undoable = true): void {
     if (!patches.length || !this.holds(item)) return;
-    this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
+    this.step(() => this.entityManager.updateEntity({ entity: item, patches, undoable, ...this.#batch }));
   }
 
   /** Not when the board that it was deleted from is gone since, or closed to this person. */
@@ -182,12 +185,14 @@ export class BoardEdits {
   }
 
   /** List positions for so many rows before `rows[index]`. Where there is no room, those in the way move on. */
-  makeRoom(rows: readonly Item[], index: number, count = 1): number[] {
+  makeRoom(rows: readonly Item[], index: number, count = 1, options?: { undoable: boolean }): number[] {
     const items = rows.map(({ attributes }) => listItemOf(attributes));
     const { places, moved } = makePlaces(items, index, count);
     const inTheWay = rows.filter(({ id }) => moved.has(id));
     if (inTheWay.length) {
-      this.step(() => inTheWay.forEach((row) => this.moveAlong(row, { listPosition: moved.get(row.id) ?? null })));
+      this.step(() =>
+        inTheWay.forEach((row) => this.moveAlong(row, { listPosition: moved.get(row.id) ?? null }, options)),
+      );
     }
     return places;
   }

@@ -111,7 +111,9 @@ export class Editing {
     this.finish();
     if (!edits.check('create')) return;
     const rows = edits.rowsOf(list);
-    const [listPosition = null] = edits.makeRoom(rows, after ? rows.indexOf(after) + 1 : rows.length);
+    const index = after ? rows.indexOf(after) + 1 : rows.length;
+    // The others keep their order: without the new row there is nothing to take back.
+    const [listPosition = null] = edits.makeRoom(rows, index, 1, { undoable: false });
     const type = kindOf(list.attributes) === 'group' ? 'note' : 'list_item';
     const attributes = edits.getProjectBoardItemAttributes({ type, parentId: list.id, listPosition });
     this.#open(entityManager.addDraft({ entityType: 'PROJECT_BOARD_ITEM', attributes }), true);
