@@ -44,15 +44,13 @@ async function createMap(): Promise<{ paperId: string; ids: Map<string, string> 
   return { paperId, ids };
 }
 
-/** In map units, by the id of the branch. */
-const seenIn = ({ page }: Seat): Promise<Record<string, string>> =>
-  page.locator('#mindmap .node').evaluateAll((nodes) => {
-    const places = nodes.map((node) => [
-      node.id,
-      node instanceof HTMLElement && `${node.style.left} ${node.style.top}`,
-    ]);
-    return Object.fromEntries(places) as Record<string, string>;
-  });
+/** How each branch is placed on the map, by its id. */
+const seenIn = async ({ page }: Seat): Promise<unknown> =>
+  Object.fromEntries(
+    await page
+      .locator('#mindmap .node')
+      .evaluateAll((nodes) => nodes.map((node): [string, unknown] => [node.id, node.getAttribute('style')])),
+  );
 
 test('what somebody drags stays there when another one, who was offline, has made room beside it, and after the undo', async () => {
   const { paperId, ids } = await createMap();
@@ -65,7 +63,7 @@ test('what somebody drags stays there when another one, who was offline, has mad
   };
   const before = await stored();
   await x.line.cut();
-  await x.page.locator('#mindmap').getByText('Soil', { exact: true }).click();
+  await x.page.locator('#mindmap-edges').getByText('Soil', { exact: true }).click();
   for (const name of ['Lime', 'Peat', 'Sand']) {
     await x.page.keyboard.press('Enter');
     await x.page.keyboard.type(name);
@@ -83,7 +81,7 @@ test('what somebody drags stays there when another one, who was offline, has mad
 
   for (const name of ['Sand', 'Peat', 'Lime']) {
     await x.page.keyboard.press('Control+z');
-    await x.page.locator('#mindmap').getByText(name, { exact: true }).waitFor({ state: 'detached' });
+    await x.page.locator('#mindmap-edges').getByText(name, { exact: true }).waitFor({ state: 'detached' });
   }
   await expect.poll(stored).toEqual({ ...before, Seeds: dragged });
   await expect.poll(() => seenIn(y)).toEqual(await seenIn(x));
