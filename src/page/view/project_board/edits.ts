@@ -3,6 +3,7 @@ import { deletion } from '../../../shared/derive/deletion';
 import { LIST_POSITION_INCREMENT, listItemOf, makePlaces } from '../../../shared/derive/list_position';
 import { i18n } from '../../../shared/i18n/current';
 import { isEqual, namesIn } from '../../../shared/json';
+import { limits } from '../../../shared/protocol/limits';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Deed } from '../../../shared/protocol/rights';
@@ -129,7 +130,7 @@ export class BoardEdits {
     for (const name of namesIn(to)) {
       if (!isEqual(to[name], item.get(name))) builder.rewrite(name, to[name] ?? null, item.get(name));
     }
-    const along = held?.map(({ id }) => id);
+    const along = held && held.length <= limits.list ? held.map(({ id }) => id) : undefined;
     const patches = builder.getPatches();
     this.#write(
       item,
