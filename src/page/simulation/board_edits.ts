@@ -1,3 +1,4 @@
+import { withFrom } from '../../shared/derive/change';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Paper } from '../model/paper';
@@ -121,6 +122,31 @@ export const boardEdits: Record<string, Edit> = {
   itemToBoard: onItem((_, { entityManager, pick }) => {
     const board = pick.one(entityManager.getCollection('PROJECT_BOARD').models);
     return board && new PatchBuilder().update('projectBoardId', board.id).update('parentId', null).getPatches();
+  }),
+  /** It makes room for something else. */
+  itemAside: onItem((item, context) => {
+    const { pick } = context;
+    const { projectBoardId, parentId, position, listPosition } = item.attributes;
+    const to = { x: pick.below(500), y: pick.below(500) };
+    const parent = pick.chance(0.5) ? toAnotherParent(item, context) : set('parentId', parentId);
+    return [
+      ...set('projectBoardId', projectBoardId).map((patch) => withFrom(patch, projectBoardId)),
+      ...parent.map((patch) => withFrom(patch, parentId)),
+      ...set('position', to).map((patch) =>
+        pick.chance(0.5) ? withFrom(patch, position) : { ...patch, base: position },
+      ),
+      ...set('listPosition', pick.below(5)).map((patch) => withFrom(patch, listPosition)),
+    ];
+  }),
+  itemCorner: onItem((item, { entityManager, pick }) => {
+    const { position, width } = item.attributes;
+    const along = item.getChildModels(entityManager).models.flatMap(({ id }) => (pick.chance(0.5) ? id : []));
+    const pulled = { x: position.x - pick.below(100), y: position.y };
+    return new PatchBuilder()
+      .rewrite('position', pulled, position)
+      .rewrite('width', 100 + pick.below(300), width)
+      .getPatches()
+      .map((patch) => (patch.path === '/position' ? { ...patch, along } : patch));
   }),
   deleteItem: onItem(() => set('deleted', true)),
 };
