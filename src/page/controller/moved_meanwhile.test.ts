@@ -56,6 +56,12 @@ async function whileAway(run: () => unknown, meanwhile: () => Promise<unknown>):
   await settled();
 }
 
+const turn = (direction: 'undo' | 'redo'): Promise<void> =>
+  new Promise((resolve) => {
+    Events.once('undo_manager/undo_redo_end', resolve);
+    session.entityManager.undoManager[direction]();
+  });
+
 /** A whiteboard without its screen. */
 function openBoard() {
   const { entityManager } = session;
@@ -165,6 +171,37 @@ test('A note that somebody has moved within its section is there, unless it has 
   ]);
 });
 
+test('Each undo and redo brings all places back', async () => {
+  const { undoManager } = session.entityManager;
+  const boards = gestures.map(() => openBoard());
+  const places = (): unknown =>
+    Object.fromEntries(
+      session.entityManager
+        .getCollection('PROJECT_BOARD_ITEM')
+        .models.map(({ id, attributes: { parentId, position, width } }) => [id, [parentId, position, width]]),
+    );
+  await settled();
+  undoManager.enable();
+  const known = [places()];
+  for (const [index, { run }] of gestures.entries()) {
+    const board = boards[index];
+    if (board) run(board);
+    known.push(places());
+  }
+  const last = gestures.length;
+  for (let at = last; at > 0; at--) {
+    await turn('undo');
+    expect(places()).toEqual(known[at - 1]);
+  }
+  await settled();
+  for (let at = 1; at <= last; at++) {
+    await turn('redo');
+    expect(places()).toEqual(known[at]);
+  }
+  await settled();
+  expect(places()).toEqual(known[last]);
+});
+
 test('What has come into a section stays where it is when its corner is pulled, and when that is undone', async () => {
   const { edits, section, held, all, pull, seenAt } = openBoard();
   const { undoManager } = session.entityManager;
@@ -184,10 +221,7 @@ test('What has come into a section stays where it is when its corner is pulled, 
   ]);
   await comes();
   await settled();
-  await new Promise<void>((resolve) => {
-    Events.once('undo_manager/undo_redo_end', resolve);
-    undoManager.undo();
-  });
+  await turn('undo');
   await settled();
   expect(places()).toEqual([
     { x: 300, y: 300 },
