@@ -1,4 +1,6 @@
+import { isRecord } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Attributes } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
 import type { EntityStore } from '../collection/entities';
@@ -9,6 +11,7 @@ import { ProjectBoard } from '../model/project_board';
 import { Task } from '../model/task';
 
 export interface CascadeStore extends EntityStore {
+  readonly isWithinOwnEdit: boolean;
   removeEntities(kind: EntityKind, ids: readonly string[]): void;
 }
 
@@ -18,7 +21,11 @@ const idsOf = (models: Iterable<{ readonly id: string }>): string[] => Array.fro
 
 /** Clears away on this client what depends on an entity that has left its collection. Nothing of it is sent. */
 export class CascadeRemoval {
-  constructor(private readonly store: CascadeStore) {}
+  constructor(
+    private readonly store: CascadeStore,
+    /** The branch as the service knows it. */
+    private readonly confirmedBranch: (id: string) => Attributes | undefined,
+  ) {}
 
   /** Whatever the entity is. Its own removal has told of most of this; the rest arrived while an own edit hid it. */
   clearAwayAfter(entity: object): void {
@@ -160,6 +167,13 @@ export class CascadeRemoval {
   #outlasts(taskId: string, project: Project): boolean {
     const { user } = this.store;
     if (user && !project.isUserMember(user.id)) return false;
-    return !this.store.getCollection('PAPER_ITEM').filterByLinkedTaskId(taskId).isEmpty();
+    const branches = this.store.getCollection('PAPER_ITEM').filterByLinkedTaskId(taskId).models;
+    // A link that was still on its way when somebody else deleted the board has come too late.
+    return branches.some(({ id }) => this.store.isWithinOwnEdit || this.#isLinkConfirmed(id, taskId));
+  }
+
+  #isLinkConfirmed(branchId: string, taskId: string): boolean {
+    const links: unknown = this.confirmedBranch(branchId)?.['linkedEntities'];
+    return Array.isArray(links) && links.some((link) => isRecord(link) && link['entityId'] === taskId);
   }
 }

@@ -396,23 +396,25 @@ describe('the entity manager', () => {
   });
 
   it.each([
-    ['leaves its members the task of a deleted board that a branch shows', 'u1', ['t1']],
-    ['leaves nothing of a board to whoever was taken off it', 'u2', []],
-  ])('%s', (_, userId, left) => {
+    ['leaves its members the task of a deleted board that a branch shows', 'u1', true, ['t1']],
+    ['leaves them none that only an edit on its way brings there', 'u1', false, []],
+    ['leaves nothing of a board to whoever was taken off it', 'u2', true, []],
+  ])('%s', (_, userId, isTold, left) => {
     const { entityManager } = client;
+    const link = { entityId: 't1', entityType: 'TASK' };
     entityManager.loadEntities({
       data: {
         user: { _id: 'u1' },
         projects: [{ _id: 'p1', name: 'Board', members: [{ _id: 'm1', userId, permissionGroup: 'DEFAULT' }] }],
         tasks: [{ ...new Task({ _id: 't1', projectId: 'p1' }).attributes }],
-        paperItems: [
-          { _id: 'b1', paperId: 'm1', type: 'node', linkedEntities: [{ entityId: 't1', entityType: 'TASK' }] },
-        ],
+        paperItems: [{ _id: 'b1', paperId: 'm1', type: 'node', linkedEntities: isTold ? [link] : [] }],
       },
     });
     entityManager.user = entityManager.getCollection('USER').get('u1');
-    const project = entityManager.getCollection('PROJECT').get('p1') as Project;
-    entityManager.removeProjectRelatedEntities(project);
+    const branch = entityManager.getCollection('PAPER_ITEM').get('b1');
+    const patches = new PatchBuilder().add('linkedEntities', link).getPatches();
+    if (branch && !isTold) entityManager.updateEntity({ entity: branch, patches });
+    entityManager.applyServerMessage(update('PROJECT', 'p1', remove, 2));
     expect(entityManager.getCollection('TASK').models.map(({ id }) => id)).toEqual(left);
   });
 

@@ -68,7 +68,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   readonly #edits: EntityEdits;
   readonly #ownMessages: OwnMessages;
   readonly #serverChanges: ServerChanges;
-  readonly #cascades = new CascadeRemoval(this);
+  readonly #cascades = new CascadeRemoval(this, (id) => this.core.records.confirmedOf('PAPER_ITEM', id));
 
   constructor(options: EntityManagerOptions<S>) {
     super(options);
