@@ -1,6 +1,6 @@
 import type { Engine } from '../../src/page/simulation/machine';
 import { type Held, held as heldAs } from '../../src/service/core/entity';
-import { asStranger, seenBy } from '../../src/service/core/presented';
+import { seenBy } from '../../src/service/core/presented';
 import { sightOf } from '../../src/service/core/sight';
 import type { Work } from '../../src/service/core/work';
 import { isEqual, isRecord } from '../../src/shared/json';
@@ -58,12 +58,10 @@ export function differences(machine: Machine, service: SimulatedService, engine:
     if (!one || one.entity.deleted) faults.push(`${name} still shows ${kind} ${id}`);
     else if (!given.has(id) && !maySee(work, one, userId)) faults.push(`${name} may not see ${kind} ${id}`);
     else if (one.kind === 'TASK_FEED_ITEM' && !hasHeardOf(service, userId, one.entity)) continue;
+    // Of somebody whom the person no longer knows, or never did, no changes are told.
+    else if (one.kind === 'USER' && id !== userId && !given.get(id)?.record['email']) continue;
     else {
-      // Who has become a stranger is held as before.
-      const isKnown = one.entity._id === userId || !!given.get(id)?.record['email'];
-      const isStranger = one.kind === 'USER' && record['email'] === '' && !isKnown;
-      const seen = isStranger ? heldAs('USER', asStranger(one.entity)) : heldAs(one.kind, one.entity);
-      const truth = compared(engine.shownAs(kind, seenBy(work, seen, userId)));
+      const truth = compared(engine.shownAs(kind, seenBy(work, one, userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
     }
   }

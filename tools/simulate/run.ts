@@ -57,13 +57,14 @@ class Run {
     private readonly note: Trace | undefined,
   ) {
     this.#service = network.service;
-    const { ann, bob } = fillWorld(network.service);
-    const names = scheduler.chance(0.5) ? ['ann1', 'bob1'] : ['ann1', 'ann2', 'bob1'];
+    const people = fillWorld(network.service);
+    const third = ['ann2', 'cleo1'][Math.floor(scheduler.between(0, 4))];
+    const names = ['ann1', 'bob1', ...(third ? [third] : [])];
     this.#machines = names.map(
       (name) =>
         new Machine({
           name,
-          userId: name.startsWith('ann') ? ann : bob,
+          userId: people[name.slice(0, -1) as keyof typeof people],
           engine,
           scheduler,
           network,

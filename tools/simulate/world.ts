@@ -4,9 +4,12 @@ import { projectDefaults } from '../../src/shared/protocol/fields/project';
 import { groupDefaults } from '../../src/shared/protocol/fields/group';
 import { taskDefaults } from '../../src/shared/protocol/fields/task';
 
-/** Two people who know each other, with a board of each kind that both work on, and one where Bob sees only his tasks. */
-export function fillWorld(service: SimulatedService): { ann: string; bob: string } {
-  const [ann, bob] = [service.signUp('ann'), service.signUp('bob')];
+/**
+ * Two people who know each other, with a board of each kind that both work on, and one where Bob sees only his tasks. Cleo knows only
+ * Bob, from a board of theirs.
+ */
+export function fillWorld(service: SimulatedService): Record<'ann' | 'bob' | 'cleo', string> {
+  const [ann, bob, cleo] = [service.signUp('ann'), service.signUp('bob'), service.signUp('cleo')];
   service.core.change({ userId: ann }, (work) => {
     acquaint(work, ann, [bob]);
     const { now } = work.actor;
@@ -20,9 +23,12 @@ export function fillWorld(service: SimulatedService): { ann: string; bob: string
     const common = { createdBy: ann, ownerUserId: ann };
     const members = [member(ann, 'ADMIN'), member(bob, 'DEFAULT')];
     const limited = [member(ann, 'ADMIN'), member(bob, 'ASSIGNED_TASKS')];
-    const projects = [members, limited].map((people) =>
-      work.create('PROJECT', { ...projectDefaults(), name: 'Board', members: people, ...common }),
-    );
+    const others = [member(bob, 'ADMIN'), member(cleo, 'DEFAULT')];
+    const projects = [members, limited, others].map((people) => {
+      const maker = people[0]?.userId ?? ann;
+      const made = { createdBy: maker, ownerUserId: maker };
+      return work.create('PROJECT', { ...projectDefaults(), name: 'Board', members: people, ...made });
+    });
     const assigned = [{ userId: bob, byUserId: ann, addedAt: now }];
     for (const { _id: projectId } of projects) {
       const group = work.create('GROUP', { ...groupDefaults(), name: 'Category', projectId, createdBy: ann });
@@ -54,5 +60,5 @@ export function fillWorld(service: SimulatedService): { ann: string; bob: string
       return { _id, version: 1, createdAt: now, deleted: false, deletedBy: null, deletedAt: null, ...given };
     }
   });
-  return { ann, bob };
+  return { ann, bob, cleo };
 }
