@@ -182,7 +182,9 @@ export const mapEdits: Record<string, Edit> = {
     const items = together(context);
     const paperId = items[0]?.get('paperId');
     if (!paperId) return false;
-    const paperItems = items.map(({ id }) => ({ paperItemId: id, relative: place(context) }));
+    /** Some give way to whoever moves the branch meanwhile. */
+    const fromOf = (item: PaperItem) => context.pick.chance(0.7) && { from: item.get('relative') };
+    const paperItems = items.map((item) => ({ paperItemId: item.id, relative: place(context), ...fromOf(item) }));
     return context.entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId, paperItems } });
   },
   layout: (context) => {

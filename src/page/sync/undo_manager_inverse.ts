@@ -89,9 +89,9 @@ function invertPatch(attributes: Attributes, patch: Patch): Patch[] {
     const former = formerValue(attributes, segments);
     // Of a text only what was written here goes back.
     const [name = ''] = segments;
-    if (patch.base === undefined) return [former];
-    const base = patchedAttributes(attributes, [patch])[name] ?? null;
-    return [{ ...former, base, ...(patch.along && { along: patch.along }) }];
+    const still = patch.isStill && { isStill: true };
+    if (patch.base === undefined) return [{ ...former, ...still }];
+    return [{ ...former, ...still, base: patchedAttributes(attributes, [patch])[name] ?? null }];
   }
   const way = segments.slice(0, selected);
   const rest = segments.slice(selected + 1);

@@ -179,6 +179,15 @@ test('a subtree inside another is moved out of it, and a cleaned-up map stays as
   expect(placesOf(layout)).toEqual(cleaned);
 });
 
+test('a branch for which nobody has chosen a side stands on that of its parent', async () => {
+  const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
+  const twigs = [200, -200].map((x) =>
+    add(add(idea, 'Branch', { relative: { x, y: 0 } }), 'Twig', { relative: { x: 0, y: 0 } }),
+  );
+  layout.performLayout();
+  expect(twigs.map((twig) => nodeOf(twig).right)).toEqual([true, false]);
+});
+
 test('older records tell where a branch stands on the map, and not from its parent', async () => {
   const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
   const branch = add(idea, 'Branch', { relative: null, position: { x: 300, y: 50 } });
@@ -215,7 +224,8 @@ test('a picture and a bent line count where they will stand, and not where they 
     for (const node of layout.visibleNodes) node.shiftX = node.shiftY = 0;
     screen.changeElsewhere(item, place);
     layout.performLayout();
-    return { ...layout.mapBounds };
+    const { x, y, width, height } = layout.mapBounds;
+    return { x, y, width, height };
   };
   const before = boundsAt({ relative });
   boundsAt({ relative: { x: 300, y: -2000 } });

@@ -112,7 +112,11 @@ export class LayoutTreeNode {
     const { held, parent, model } = this;
     const stored = model.get('relative');
     if (held && isEqual(held.from, stored)) return held.to;
-    if (stored || !parent) return finite(stored ?? model.get('position'));
+    if (stored || !parent) {
+      const { x, y } = finite(stored ?? model.get('position'));
+      // Nobody has chosen a side for it.
+      return { x: x || !parent?.parent ? x : Math.sign(parent.depth), y };
+    }
     const [own, from] = [model.get('position'), placeOnMap(parent)];
     return finite({ x: own.x - from.x, y: own.y - from.y });
   }

@@ -224,8 +224,14 @@ test('who may only read folds for themselves', async () => {
   const one = add(idea, 'One');
   add(one, 'Twig');
   map.folds.collapseItem(one);
-  expect(shown(map)).toEqual(['Garden', 'One']);
-  expect(screen.sent).toEqual([]);
+  screen.changeElsewhere(one, { text: 'First' });
+  map.runLayout();
+  expect([shown(map), screen.sent]).toEqual([['Garden', 'First'], []]);
+  // What others do to the fold itself counts for everybody.
+  screen.changeElsewhere(one, { collapsed: true });
+  screen.changeElsewhere(one, { collapsed: false });
+  map.folds.expandItem(one);
+  expect([shown(map), screen.sent]).toEqual([['Garden', 'First', 'Twig'], []]);
 });
 
 test('Auto-Focus opens only the way to the selection and writes no fold', async () => {
@@ -297,6 +303,16 @@ test('a change of style and back leaves the places as they were', async () => {
   map.model.trigger('setStyle', 'box');
   map.flushLayout();
   expect(map.getBoundsForModel(twig)).toEqual(before);
+});
+
+test.each([false, true])('a tree becomes organic on the sides where it was seen (folded: %s)', async (collapsed) => {
+  const { map, idea, add } = await openMap();
+  // Somebody has moved the branch across the centre since its twig was stored.
+  const twig = add(add(idea, 'One', { relative: { x: -200, y: 0 }, collapsed }), 'Twig', {
+    relative: { x: 200, y: 0 },
+  });
+  map.model.trigger('setStyle', 'organic');
+  expect(twig.getX()).toBeLessThan(0);
 });
 
 test('a large map keeps views near the window only, and the selection stays put while others edit', async () => {

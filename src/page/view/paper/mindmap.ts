@@ -146,7 +146,12 @@ export class MindMap extends PaperView {
   }
 
   override placeOf(item: PaperItem): Point {
-    return this.layout.placeOf(item) ?? super.placeOf(item);
+    const seen = this.layout.placeOf(item);
+    if (seen) return seen;
+    const { x, y } = super.placeOf(item);
+    // In a tree it stands on the side of its main branch, whatever is stored.
+    const { depth } = item.marks;
+    return { x: depth && !this.model.isOrganicTheme() ? Math.sign(depth) * Math.abs(x) : x, y };
   }
 
   override startOf(item: PaperItem): Point | undefined {

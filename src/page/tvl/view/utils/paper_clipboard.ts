@@ -64,8 +64,16 @@ const childrenOf = (store: EntityStore, { id }: PaperItem): PaperItem[] =>
     .childrenOf(id)
     .filter((child) => child.canViewInCaptureMode(store));
 
-export const cloneTree = (store: EntityStore, items: readonly PaperItem[]): Snapshot[] =>
-  items.map((item) => ({ attributes: clone(item.attributes), children: cloneTree(store, childrenOf(store, item)) }));
+/** With the places that `placeOf` tells. */
+export const cloneTree = (
+  store: EntityStore,
+  items: readonly PaperItem[],
+  placeOf: (item: PaperItem) => Attributes['relative'],
+): Snapshot[] =>
+  items.map((item) => ({
+    attributes: { ...clone(item.attributes), relative: placeOf(item) },
+    children: cloneTree(store, childrenOf(store, item), placeOf),
+  }));
 
 export interface Written {
   text: string;

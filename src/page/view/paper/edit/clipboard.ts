@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../../shared/derive/change';
+import type { Point } from '../../../../shared/protocol/fields/entries';
 import { i18n } from '../../../../shared/i18n/current';
 import { readWords } from '../../../base/clipboard/own_copies';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
@@ -75,13 +76,16 @@ function fill(
   data: DataTransfer | undefined,
   ofCut?: Partial<ClipboardRecord>,
 ): ClipboardRecord {
-  const { entityManager } = map;
+  const { entityManager, model } = map;
+  // What a tree has stored says little of where its branches are seen.
+  const placeOf = (item: PaperItem): Point | null =>
+    model.isOrganicTheme() ? item.get('relative') : map.placeOf(item);
   const { last } = PaperClipboard;
   if (last && !last.deleted) mark(map, last, false);
   const record: ClipboardRecord = {
     action: 'copy',
     paperItems: roots,
-    clonedTree: cloneTree(entityManager, roots),
+    clonedTree: cloneTree(entityManager, roots, placeOf),
     deletedModels: [],
     relationships: [],
     deleted: false,

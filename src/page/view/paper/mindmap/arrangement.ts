@@ -12,9 +12,11 @@ import type { MindMap } from '../mindmap';
  */
 
 /** The branches on the same side of the parent. */
-export function besides({ paperItems }: MindMap, { parentId, relative }: BranchPlace): PaperItem[] {
+export function besides(map: MindMap, { parentId, relative }: BranchPlace): PaperItem[] {
   const isLeft = isLeftSide(relative?.x ?? 0);
-  return parentId ? paperItems.childrenOf(parentId).filter((item) => isLeftSide(item.getX()) === isLeft) : [];
+  return parentId
+    ? map.paperItems.childrenOf(parentId).filter((item) => isLeftSide(map.placeOf(item).x) === isLeft)
+    : [];
 }
 
 const isAmongOthers = (place: BranchPlace, before: BranchPlace | undefined): boolean =>

@@ -172,6 +172,12 @@ test('in a tree style a drawn branch goes between its siblings, before one of th
   expect(outlineOf(map)).toContain('Shelves(Boards Nails Paint)');
 });
 
+test('drawing freehand is switched on and off without a step to undo', async () => {
+  const { map, undoManager } = await openGarden({ themeId: 'organic' });
+  Events.trigger('paper:freehandToggle');
+  expect([map.model.get('freehand'), undoManager.hasUndo()]).toEqual([true, false]);
+});
+
 test('a freehand branch runs the way of the hand, and is bent in one step', async () => {
   const { map, at, select, nodeOf, permit, written, travel } = await openGarden({ themeId: 'organic' });
   Events.trigger('paper:freehandToggle');
