@@ -1,16 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { updatePatches } from '../../shared/derive/change';
 import type { Point } from '../../shared/protocol/fields/entries';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
-import { signUp, startRunningService } from '../sync/api/test_running_service';
+import { answerOf, signUp, startRunningService } from '../sync/api/test_running_service';
 import type { Service } from '../sync/api/service';
 import type { Canvas } from '../view/project_board/canvas/canvas';
 import { type Rect, union } from '../view/project_board/canvas/geometry';
 import { resize } from '../view/project_board/canvas/gestures';
 import { Insertion } from '../view/project_board/canvas/insertion';
 import { BoardEdits } from '../view/project_board/edits';
-import { type Changes, type Item, type Place, sizeOf } from '../view/project_board/elements';
+import { type Changes, type Content, type Item, type Place, sizeOf } from '../view/project_board/elements';
 import type { Session } from './session';
 import { startSession } from './start';
 import { createSession, OtherClient } from './test_session';
@@ -76,10 +78,13 @@ function openBoard() {
   const held = add('note', 40, 100, { parentId: section.id });
   const loose = add('note', 900, 400);
 
-  const seenAt = ({ parentId, position: { x, y } }: Pick<Place, 'parentId' | 'position'>): Point => {
-    const holder = all.get(parentId);
-    const from = holder ? seenAt(holder.attributes) : { x: 0, y: 0 };
-    return { x: from.x + x, y: from.y + y };
+  const findHere = (id: string | null): Content | undefined => all.get(id)?.attributes;
+  /** In a list it is where that is. */
+  const seenAt = ({ parentId, position: { x, y } = { x: 0, y: 0 } }: Content, find = findHere): Point => {
+    const holder = find(parentId ?? null);
+    if (!holder) return { x, y };
+    const from = seenAt(holder, find);
+    return holder.type === 'section' ? { x: from.x + x, y: from.y + y } : from;
   };
   const rectOf = ({ attributes }: Item): Rect => ({ ...seenAt(attributes), ...sizeOf(attributes) });
   const scene = {
@@ -97,55 +102,77 @@ function openBoard() {
 }
 type Board = ReturnType<typeof openBoard>;
 
-const gestures: { edit: string; name: 'held' | 'loose'; run: (board: Board) => unknown }[] = [
-  { edit: 'A section pulled larger at its left edge', name: 'held', run: ({ pull }) => pull('left', 200) },
-  { edit: 'A section that lets go at its left edge', name: 'held', run: ({ pull }) => pull('left', -200) },
-  { edit: 'A section that takes in at its right edge', name: 'loose', run: ({ pull }) => pull('right', 400) },
+const beside = (item: Item, x: number, y: number): Point => {
+  const from = item.get('position');
+  return { x: from.x + x, y: from.y + y };
+};
+
+const gestures: { gesture: string; name: 'held' | 'loose'; run: (board: Board) => unknown }[] = [
+  { gesture: 'A section pulled larger at its left edge', name: 'held', run: ({ pull }) => pull('left', 200) },
+  { gesture: 'A section that lets go at its left edge', name: 'held', run: ({ pull }) => pull('left', -200) },
+  { gesture: 'A section that takes in at its right edge', name: 'loose', run: ({ pull }) => pull('right', 400) },
   {
-    edit: 'A new section',
+    gesture: 'A new section',
     name: 'loose',
     run: ({ canvas, loose }) => new Insertion(canvas).addSectionAround([loose]),
   },
   {
-    edit: 'Something dropped on it',
+    gesture: 'Something dropped on it',
     name: 'loose',
     run: (board) => board.edits.handleDropToExistingItem(board.loose, { type: 'note' }),
   },
 ];
-const moves: { move: string; placeOf: (board: Board, from: Point) => Partial<Place> }[] = [
-  { move: 'taken it away', placeOf: () => ({ parentId: null, position: { x: 0, y: 700 } }) },
-  { move: 'moved it a little', placeOf: (_, { x, y }) => ({ position: { x: x + 20, y: y + 30 } }) },
+type Edit = [item: Item, patches: Patch[]];
+const puts = (item: Item, place: Partial<Place>): Edit => [item, updatePatches(place)];
+const moves: { move: string; edit: (board: Board, note: Item) => Edit }[] = [
+  { move: 'has taken it away', edit: (_, note) => puts(note, { parentId: null, position: { x: 0, y: 700 } }) },
+  { move: 'has moved it a little', edit: (_, note) => puts(note, { position: beside(note, 20, 30) }) },
   {
-    move: 'put it into another section',
-    placeOf: ({ other }) => ({ parentId: other.id, position: { x: 40, y: 60 } }),
+    move: 'has put it into another section',
+    edit: ({ other }, note) => puts(note, { parentId: other.id, position: { x: 40, y: 60 } }),
   },
-  { move: 'put it into a list', placeOf: ({ list }) => ({ parentId: list.id, listPosition: 500 }) },
+  {
+    move: 'has put it into a list',
+    edit: ({ list }, note) => puts(note, { parentId: list.id, listPosition: 500 }),
+  },
+  { move: 'has moved the section', edit: ({ section }) => puts(section, { position: beside(section, 30, 40) }) },
+  {
+    move: 'has pulled at the corner of the section',
+    edit: ({ section }) => {
+      const [from, to] = [section.get('position'), beside(section, -80, -50)];
+      return [section, new PatchBuilder().rewrite('position', to, from).getPatches()];
+    },
+  },
 ];
 
-test('A note that an edit moves besides stays where somebody else has put it meanwhile', async () => {
+test('A note that an edit moves besides stays where it is for somebody else who has moved something meanwhile', async () => {
   const cases = gestures.flatMap((gesture) =>
-    moves.map(({ move, placeOf }) => {
+    moves.map(({ move, edit }) => {
       const board = openBoard();
       const note = board[gesture.name];
-      const place = placeOf(board, note.get('position'));
-      const read = (attributes: Place): unknown => [
-        gesture.edit,
-        move,
-        board.seenAt(attributes),
-        attributes.listPosition,
-      ];
-      return { ...gesture, board, note, place, read, wanted: read({ ...note.attributes, ...place }) };
+      return { ...gesture, move, board, note, edit: edit(board, note) };
     }),
   );
+  const places = (find: (id: string | null) => Content | undefined): unknown[] =>
+    cases.map(({ gesture, move, note, board }) => {
+      const place = find(note.id);
+      return [gesture, move, place && board.seenAt(place, find)];
+    });
+  let wanted: unknown[] = [];
   await whileAway(
     () => cases.forEach(({ run, board }) => run(board)),
     async () => {
-      for (const { note, place } of cases) {
-        await colleague.update('PROJECT_BOARD_ITEM', note.id, updatePatches(place));
+      for (const [item, patches] of cases.map(({ edit }) => edit)) {
+        await colleague.update('PROJECT_BOARD_ITEM', item.id, patches);
       }
+      const request = { projectBoardIds: cases.map(({ board }) => board.edits.board.id) };
+      const { body } = await answerOf(service.api.init.bind(service.api, request));
+      const records = new Map(body?.projectBoardItems?.map((record) => [record._id, record]));
+      wanted = places((id) => records.get(id ?? ''));
     },
   );
-  expect(cases.map(({ read, note }) => read(note.attributes))).toEqual(cases.map(({ wanted }) => wanted));
+  const items = session.entityManager.getCollection('PROJECT_BOARD_ITEM');
+  expect(places((id) => items.get(id)?.attributes)).toEqual(wanted);
 });
 
 test('A note that somebody has moved within its section is there, unless it has gone to another board meanwhile', async () => {

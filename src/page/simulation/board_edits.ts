@@ -127,26 +127,24 @@ export const boardEdits: Record<string, Edit> = {
   itemAside: onItem((item, context) => {
     const { pick } = context;
     const { projectBoardId, parentId, position, listPosition } = item.attributes;
-    const to = { x: pick.below(500), y: pick.below(500) };
+    const to = set('position', { x: pick.below(500), y: pick.below(500) });
     const parent = pick.chance(0.5) ? toAnotherParent(item, context) : set('parentId', parentId);
+    const isStill = pick.chance(0.5);
     return [
       ...set('projectBoardId', projectBoardId).map((patch) => withFrom(patch, projectBoardId)),
       ...parent.map((patch) => withFrom(patch, parentId)),
-      ...set('position', to).map((patch) =>
-        pick.chance(0.5) ? withFrom(patch, position) : { ...patch, base: position },
-      ),
+      ...to.map((patch) => ({
+        ...(pick.chance(0.5) ? withFrom(patch, position) : { ...patch, base: position }),
+        isStill,
+      })),
       ...set('listPosition', pick.below(5)).map((patch) => withFrom(patch, listPosition)),
     ];
   }),
-  itemCorner: onItem((item, { entityManager, pick }) => {
+  itemCorner: onItem((item, { pick }) => {
     const { position, width } = item.attributes;
-    const along = item.getChildModels(entityManager).models.flatMap(({ id }) => (pick.chance(0.5) ? id : []));
     const pulled = { x: position.x - pick.below(100), y: position.y };
-    return new PatchBuilder()
-      .rewrite('position', pulled, position)
-      .rewrite('width', 100 + pick.below(300), width)
-      .getPatches()
-      .map((patch) => (patch.path === '/position' ? { ...patch, along } : patch));
+    const size = 100 + pick.below(300);
+    return new PatchBuilder().rewrite('position', pulled, position).rewrite('width', size, width).getPatches();
   }),
   deleteItem: onItem(() => set('deleted', true)),
 };

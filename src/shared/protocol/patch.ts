@@ -15,8 +15,8 @@ export interface Patch {
   base?: unknown;
   /** What the place was when its writer moved the thing: the patch gives way to whoever has moved it since. */
   from?: unknown;
-  /** The corner of a section was pulled, and its author has moved these in it the other way. Whatever else is in it by then stays, too. */
-  along?: readonly string[];
+  /** Of the place of an element on a whiteboard: it stays where it is there, and only what it is measured from changes. */
+  isStill?: boolean;
   _p0?: Selector;
 }
 

@@ -3,7 +3,6 @@ import { deletion } from '../../../shared/derive/deletion';
 import { LIST_POSITION_INCREMENT, listItemOf, makePlaces } from '../../../shared/derive/list_position';
 import { i18n } from '../../../shared/i18n/current';
 import { isEqual, namesIn } from '../../../shared/json';
-import { limits } from '../../../shared/protocol/limits';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Deed } from '../../../shared/protocol/rights';
@@ -100,16 +99,17 @@ export class BoardEdits {
   }
 
   /**
-   * For what an edit moves besides: it gives way to whoever has moved that meanwhile. What only follows the section that it is in, or
-   * leaves it, stays on the board where it is by then.
+   * For what an edit moves besides: it gives way to whoever has moved that meanwhile. A new position is only that in another section, or
+   * in one whose corner has moved: on the board the element stays where it is.
    */
   moveAlong(item: Item, to: Partial<Place>, { undoable = true } = {}): void {
     const { parentId, position } = item.attributes;
     const isTakenIn = !!to.parentId && to.parentId !== parentId;
-    const yielding = (patch: Patch): Patch =>
-      patch.path === '/position' && !isTakenIn
-        ? { ...patch, base: position }
-        : withFrom(patch, Reflect.get(item.attributes, patch.path.slice(1)));
+    const yielding = (patch: Patch): Patch => {
+      const guarded = withFrom(patch, Reflect.get(item.attributes, patch.path.slice(1)));
+      if (patch.path !== '/position' || !to.position) return guarded;
+      return isTakenIn ? { ...guarded, isStill: true } : { ...patch, base: position, isStill: true };
+    };
     this.#move(item, to, yielding, undoable);
   }
 
@@ -122,20 +122,15 @@ export class BoardEdits {
   }
 
   /**
-   * Each side goes as far as it was pulled, whatever others have done to the element meanwhile. The caller moves what a section holds;
-   * of what has come into it since, the service takes care.
+   * Each side goes as far as it was pulled, whatever others have done to the element meanwhile. What a section holds stays where it is:
+   * its new places must be written, too, for other services than ours.
    */
-  resize(item: Item, to: Partial<Pick<Place & Looks, 'position' | 'width' | 'height'>>, held?: readonly Item[]): void {
+  resize(item: Item, to: Partial<Pick<Place & Looks, 'position' | 'width' | 'height'>>): void {
     const builder = new PatchBuilder();
     for (const name of namesIn(to)) {
       if (!isEqual(to[name], item.get(name))) builder.rewrite(name, to[name] ?? null, item.get(name));
     }
-    const along = held && held.length <= limits.list ? held.map(({ id }) => id) : undefined;
-    const patches = builder.getPatches();
-    this.#write(
-      item,
-      along ? patches.map((patch) => ({ ...patch, ...(patch.path === '/position' && { along }) })) : patches,
-    );
+    this.#write(item, builder.getPatches());
   }
 
   #write(item: Item, patches: readonly Patch[], undoable = true): void {

@@ -1,5 +1,4 @@
 import { isDeletion, isRestoration } from '../../../shared/derive/deletion';
-import { changesAfterElementPull } from '../../../shared/derive/project_board_item';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityFields, type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
@@ -37,6 +36,7 @@ import { forgetWriting, noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireEntry, requireOwnAdditions, requireOwnEntries } from './own_entries';
 import { requireRoomOnBoard } from './board_room';
+import { keepContentsStill, keptStill } from './element_places';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
 /** What no client changes by itself. */
@@ -135,7 +135,8 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (one?.kind !== kind) throw notFound();
   const isFixed = (name: Attribute): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
-  const standing = standingPatches(patches, (name) => Reflect.get(one.entity, name));
+  const present = standingPatches(patches, (name) => Reflect.get(one.entity, name));
+  const standing = one.kind === 'PROJECT_BOARD_ITEM' ? keptStill(work, one.entity, present) : present;
   const judged = requireChange(work, one, standing);
   if (patches.length > 0 && standing.length === 0) return;
   // It has come back with what it hangs on.
@@ -148,20 +149,8 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
     keepOthers(work, one, Array.isArray(along) ? new Set(along.filter(isId)) : undefined);
   }
   work.update(kind, id, [...judged, ...patchesOffBoard(work, one, judged)], { isEcho: true });
-  if (one.kind === 'PROJECT_BOARD_ITEM') followPull(work, one.entity, standing);
+  if (one.kind === 'PROJECT_BOARD_ITEM') keepContentsStill(work, one.entity, standing);
   if (one.entity.deleted) forgetWriting(work, one);
-}
-
-/** What has come into a section without the knowledge of who pulls at its corner stays where it is. */
-function followPull(work: Work, before: Entity<'PROJECT_BOARD_ITEM'>, patches: readonly Patch[]): void {
-  const along = patches.find((patch) => attributeOf(patch) === 'position')?.along;
-  if (!Array.isArray(along)) return;
-  const moved = new Set<unknown>(along);
-  const { _id, projectBoardId } = before;
-  const isUnmoved = (one: Entity<'PROJECT_BOARD_ITEM'>): boolean =>
-    one.projectBoardId === projectBoardId && !moved.has(one._id);
-  const held = work.linked('PROJECT_BOARD_ITEM.parentId', _id).filter(isUnmoved);
-  work.apply(changesAfterElementPull(before, work.require('PROJECT_BOARD_ITEM', _id), held));
 }
 
 const saysSomething = (patch: Patch): boolean => /^(?:comments|reactions)$/.test(attributeOf(patch));

@@ -139,7 +139,7 @@ export function resize({ scene, edits }: Canvas, item: Item, from: Rect, to: Rec
   const others = scene.items.filter(isConcerned).map((other) => ({ other, rect: scene.rectOf(other) }));
   const held = new Set(scene.items.filter((other) => scene.parentOf(other) === item));
   edits.step(() => {
-    edits.resize(item, changes, [...held]);
+    edits.resize(item, changes);
     for (const { other, rect } of others) {
       const isHeld = held.has(other);
       if (isHeld ? covers(to, centreOf(rect)) : isInside(rect, to)) {
