@@ -1,5 +1,5 @@
 import { isEqual } from '../json';
-import { type AnyFields, type EntityKind, isSharedText, type Place, type Replaceable } from '../protocol/kinds';
+import { type AnyFields, type EntityKind, isSharedText, type Replaceable } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 
 /** A change of one entity that follows from a change of another. */
@@ -34,7 +34,7 @@ export const changedPatches = (held: object, values: Partial<AnyFields>): Patch[
   });
 
 /** For what an edit moves besides its own thing: each place gives way to whoever has moved that meanwhile. */
-export const yieldingPatches = (held: object, places: Partial<Pick<AnyFields, Place>>): Patch[] =>
+export const yieldingPatches = (held: object, places: Partial<AnyFields>): Patch[] =>
   changedPatches(held, places).map((patch) => withFrom(patch, Reflect.get(held, patch.path.slice(1))));
 
 export const withFrom = (patch: Patch, from: unknown): Patch => ({ ...patch, from: from ?? null });

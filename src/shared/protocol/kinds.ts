@@ -99,8 +99,7 @@ const places = [
   'coverImage/position',
   'coverImage/rotation',
 ] as const satisfies (keyof AnyFields)[];
-export type Place = (typeof places)[number];
-export const isPlace = (name: string): name is Place => (places as readonly string[]).includes(name);
+export const isPlace = (name: string): boolean => (places as readonly string[]).includes(name);
 /** All else: what is set as a whole. */
 export type Replaceable<R = AnyFields> = Omit<R, (typeof sharedTexts)[number]>;
 

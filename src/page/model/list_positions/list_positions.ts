@@ -1,3 +1,4 @@
+import { yieldingPatches } from '../../../shared/derive/change';
 import {
   calculateListPosition,
   LIST_POSITION_INCREMENT,
@@ -9,6 +10,7 @@ import {
 } from '../../../shared/derive/list_position';
 import type { TaskFields, Zone } from '../../../shared/protocol/fields/task';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
+import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { compareUserDates } from '../../../shared/user_dates';
 import type { EntityStore } from '../../collection/entities';
@@ -82,13 +84,13 @@ function taskPosition(
 const orderIn = (
   field: keyof TaskFields,
   positionOf: TaskOrder['positionOf'],
-  put: (patches: PatchBuilder, position: number) => PatchBuilder,
+  patchesTo: (task: Task, position: number) => readonly Patch[],
 ): TaskOrder => ({
   positionOf,
   write(entityManager, entity, position) {
     const board = entity.getProject(entity.get('projectId'), entityManager);
     if (!hasTaskPermission(`task/update/${field}`, entity, board, entityManager.user?.id)) return;
-    entityManager.updateEntity({ entity, patches: put(new PatchBuilder(), position).getPatches(), undoable: false });
+    entityManager.updateEntity({ entity, patches: patchesTo(entity, position), undoable: false });
   },
 });
 
@@ -97,7 +99,7 @@ function boardOrder(taskAttribute: BoardOrderAttribute): TaskOrder {
   return orderIn(
     field,
     (task) => task.getProjectListPosition(taskAttribute),
-    (patches, position) => patches.update(field, position),
+    ({ attributes }, position) => yieldingPatches(attributes, { [field]: position }),
   );
 }
 
@@ -105,14 +107,15 @@ const zoneOrder = (zone: Zone, userId: string): TaskOrder =>
   orderIn(
     'zones',
     (task) => task.getZoneListPosition(zone, userId),
-    (patches, position) => patches.updateByKey('zones', userId, 'listPosition', position),
+    (_task, position) => new PatchBuilder().updateByKey('zones', userId, 'listPosition', position).getPatches(),
   );
 
 const scheduleOrder = (userId: string, taskAttribute: DateAttribute): TaskOrder =>
   orderIn(
     'schedule',
     (task) => task.getScheduleListPosition(userId, taskAttribute),
-    (patches, position) => patches.updateByKey('schedule', userId, scheduleFields[taskAttribute], position),
+    (_task, position) =>
+      new PatchBuilder().updateByKey('schedule', userId, scheduleFields[taskAttribute], position).getPatches(),
   );
 
 const isBoardLoaded = ({ entityManager }: InStore, projectId: Id): boolean =>
@@ -382,7 +385,7 @@ export function calculateGroupListPosition(place: GroupPlace): number {
     (id, position) => {
       const entity = entityManager.getCollection('GROUP').get(id);
       if (!entity || !board?.checkPermission('project/group/update/listPosition')) return;
-      const patches = new PatchBuilder().update('listPosition', position).getPatches();
+      const patches = yieldingPatches(entity.attributes, { listPosition: position });
       entityManager.updateEntity({ entity, patches, undoable: false });
     },
   );
