@@ -5,6 +5,7 @@ import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
+import { calculateTaskGroupListPosition, getProjectOrderedTasks } from '../model/list_positions/list_positions';
 import { answerOf, signUp, startRunningService } from '../sync/api/test_running_service';
 import type { Service } from '../sync/api/service';
 import type { Canvas } from '../view/project_board/canvas/canvas';
@@ -276,4 +277,19 @@ test('A row put between two of the same place leaves the others in the order tha
     },
   );
   expect(edits.rowsOf(list)).toEqual([last, second, first, loose, third]);
+});
+
+test('A task that would make room for another stays where somebody else has put it', async () => {
+  const { entityManager } = session;
+  const projectId = entityManager.addEntity({ entityType: 'PROJECT', attributes: { name: 'Garden' } }).id;
+  for (const name of ['Dig', 'Water']) {
+    entityManager.addEntity({ entityType: 'TASK', attributes: { name, projectId, projectListPosition: 1000 } });
+  }
+  const tasks = () => getProjectOrderedTasks({ projectId, taskAttribute: 'groupId', entityManager }).models;
+  const [above, below] = tasks();
+  await whileAway(
+    () => calculateTaskGroupListPosition({ projectId, previousTaskId: above?.id, entityManager }),
+    () => colleague.update('TASK', below?.id ?? '', updatePatches({ projectListPosition: 500 })),
+  );
+  expect(tasks()).toEqual([below, above]);
 });
