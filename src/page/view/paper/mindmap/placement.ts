@@ -6,8 +6,11 @@ import { inOneStep } from '../edit/step';
 import type { MindMap } from '../mindmap';
 import type { PaperView } from '../paper';
 
-/** How organic branches stand that nobody has placed, as main branches and further out. The tree styles read only the side. */
-const reach = { main: { x: 190, first: -90, gap: 95 }, twig: { x: 170, first: -30, gap: 50 } };
+/**
+ * How organic branches stand that nobody has placed: as main branches, and further out, where a line has room for its first words. The
+ * tree styles read only the side.
+ */
+const reach = { main: { x: 190, first: -90, gap: 95 }, twig: { x: 175, first: -30, gap: 50 } };
 
 /** Large letters need more room. */
 function reachFrom({ parent, label }: LayoutTreeNode): typeof reach.main {
