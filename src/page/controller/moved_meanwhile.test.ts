@@ -6,8 +6,10 @@ import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { calculateTaskGroupListPosition, getProjectOrderedTasks } from '../model/list_positions/list_positions';
+import type { PaperItem } from '../model/paper_item';
 import { answerOf, signUp, startRunningService } from '../sync/api/test_running_service';
 import type { Service } from '../sync/api/service';
+import { inOneStep } from '../view/paper/edit/step';
 import type { Canvas } from '../view/project_board/canvas/canvas';
 import { type Rect, union } from '../view/project_board/canvas/geometry';
 import { resize } from '../view/project_board/canvas/gestures';
@@ -277,6 +279,37 @@ test('A row put between two of the same place leaves the others in the order tha
     },
   );
   expect(edits.rowsOf(list)).toEqual([last, second, first, loose, third]);
+});
+
+/** A map without its screen. */
+function openMap() {
+  const { entityManager } = session;
+  const model = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden', themeId: 'organic' } });
+  const add = (given: Partial<PaperItem['attributes']>): PaperItem =>
+    entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { type: 'node', paperId: model.id, ...given } });
+  const idea = add({ type: 'mainidea' });
+  const other = add({ parentId: idea.id, relative: { x: 200, y: 100 } });
+  const branch = add({ parentId: idea.id, relative: { x: 200, y: 0 } });
+  const change = (values: Partial<PaperItem['attributes']>) => (): unknown =>
+    inOneStep({ model, entityManager }, (step) => step.update(branch, values));
+  const below = { parentId: other.id, relative: { x: 150, y: 50 } };
+  const readAfter = async (run: () => unknown): Promise<Partial<PaperItem['attributes']>> => {
+    await whileAway(run, () => colleague.update('PAPER_ITEM', branch.id, updatePatches(below)));
+    const { parentId, relative, width } = branch.attributes;
+    return { parentId, relative, width };
+  };
+  return { idea, below, change, readAfter };
+}
+
+test('A branch that is put somewhere goes there with its parent, whoever has moved it meanwhile', async () => {
+  const { idea, change, readAfter } = openMap();
+  const relative = { x: 300, y: 40 };
+  expect(await readAfter(change({ relative }))).toMatchObject({ parentId: idea.id, relative });
+});
+
+test('A branch whose box grows stays where somebody else has put it meanwhile', async () => {
+  const { below, change, readAfter } = openMap();
+  expect(await readAfter(change({ width: 300, relative: { x: 250, y: 0 } }))).toEqual({ ...below, width: 300 });
 });
 
 test('A task that would make room for another stays where somebody else has put it', async () => {

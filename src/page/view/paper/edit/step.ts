@@ -1,4 +1,5 @@
-import { changedPatches } from '../../../../shared/derive/change';
+import { changedPatches, updatePatch, withFrom } from '../../../../shared/derive/change';
+import { isPlace } from '../../../../shared/protocol/kinds';
 import type { BranchPosition } from '../../../../shared/protocol/message';
 import type { Patch } from '../../../../shared/protocol/patch';
 import { settle } from '../../../base/halvoran/settle';
@@ -42,6 +43,17 @@ export const newItem = ({ model, entityManager }: Writer, attributes: ItemValues
 
 const placing: readonly string[] = ['/relative', '/parentId'];
 
+/**
+ * Whoever moves a branch means its parent, too, from which the place counts. Where only its box grows, it stays with whoever has moved it
+ * meanwhile.
+ */
+function placedPatches(item: PaperItem, patches: readonly Patch[]): readonly Patch[] {
+  const names = patches.map(({ path }) => path.slice(1));
+  if (!names.includes('relative') || names.includes('parentId')) return patches;
+  if (names.every(isPlace)) return [updatePatch('parentId', item.getParentId()), ...patches];
+  return patches.map((patch) => (patch.path === '/relative' ? withFrom(patch, item.get('relative')) : patch));
+}
+
 /** Stores where branches stand, in the step that is open. */
 export function storePlaces({ model, entityManager }: Writer, moved: readonly MovedBranch[], undoable = true): void {
   if (!moved.length) return;
@@ -72,7 +84,7 @@ export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = t
     patch: (entity, patches) => {
       if (!patches.length) return;
       if (patches.some(({ path }) => placing.includes(path))) place(entity, { ...entity.attributes });
-      entityManager.updateEntity({ entity, patches, batchId, undoable });
+      entityManager.updateEntity({ entity, patches: placedPatches(entity, patches), batchId, undoable });
     },
     keep: (draft) => {
       entityManager.keepDraft(draft);

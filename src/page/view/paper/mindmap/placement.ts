@@ -1,4 +1,5 @@
 import { isLeftSide } from '../../../../shared/derive/branch_order';
+import { yieldingPatches } from '../../../../shared/derive/change';
 import { LIST_POSITION_INCREMENT, type ListItem, positionAt } from '../../../../shared/derive/list_position';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
@@ -63,7 +64,10 @@ export function spacedOut(map: PaperView, siblings: readonly Sibling[]): ListIte
     inOneStep(
       map,
       (step) =>
-        siblings.forEach(({ model }, at) => step.update(model, { listPosition: (at + 1) * LIST_POSITION_INCREMENT })),
+        siblings.forEach(({ model }, at) => {
+          const place = { listPosition: (at + 1) * LIST_POSITION_INCREMENT };
+          step.patch(model, yieldingPatches(model.attributes, place));
+        }),
       { undoable: false },
     );
   }
