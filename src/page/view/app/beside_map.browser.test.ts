@@ -8,8 +8,10 @@ import { find } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
+import { writeBoardSetting } from '../board/board_settings';
 import { editorCode } from '../input/input';
 import { branchSidebar } from '../paper_item/panel';
+import { TaskBoardPanel } from '../task_bar/panel';
 import { maps } from './map_screen';
 
 /** The whole window with the map "Garden(Bench Pond)"; pointer and keys are real ones. */
@@ -192,4 +194,21 @@ test('undo leaves alone what an open question is about', async () => {
   await press('button', 'Cancel');
   Events.trigger('undo_manager/undo');
   await vi.waitFor(() => expect(bench.getText()).toBe('Bench'));
+});
+
+test('whoever makes a category in the task board beside the map stays there, where undo leaves the map alone', async () => {
+  const { screen, bench, map } = await openWindow();
+  const { entityManager } = map;
+  const project = screen.aBoard('PROJECT');
+  entityManager.setProjectLoaded(project, false);
+  writeBoardSetting(entityManager, map.model, 'taskBarProjectId', project.id);
+  const panel = screen.show(new TaskBoardPanel({ parentBoard: map.model, entityManager, side: 'foot' }).open());
+  bench.updateProperty(entityManager, 'text', 'Stool');
+  await press('button', 'Create a category');
+  await page.getByPlaceholder('Category name').fill('Shed');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(panel.el.contains(document.activeElement)).toBe(true));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await new Promise((done) => setTimeout(done, 200));
+  expect(bench.getText()).toBe('Stool');
 });

@@ -3,6 +3,8 @@ import type { App } from './app';
 import type { DetailsView } from './contracts';
 
 const panels = '.edge-panel, .people-sidebar-content';
+/** Whoever was at one of these stays there. */
+const places = `${panels}, .task-board-panel`;
 const floats = '[role="dialog"], [role="alertdialog"], .popover, .dropdown-menu';
 /** What stands round every screen. */
 const frame = '#header, #sub-header, #menu-sidebar, #people-sidebar-toggle';
@@ -18,7 +20,7 @@ export class FocusKeeper {
 
   constructor(private readonly app: App) {
     app.listenToDom(document, 'focusin', ({ target }) => {
-      if (target instanceof Element && !target.closest(floats)) this.#panel = target.closest(panels);
+      if (target instanceof Element && !target.closest(floats)) this.#panel = target.closest(places);
     });
     app.listenToDom(document, 'focusout', ({ target, relatedTarget }) => {
       if (!relatedTarget && target instanceof HTMLElement && target.isConnected) this.#follow(target);
@@ -102,7 +104,7 @@ export class FocusKeeper {
   }
 
   #follow(lost: HTMLElement): void {
-    const boxes = [lost.closest(`${panels}, ${floats}`), this.#panel];
+    const boxes = [lost.closest(`${places}, ${floats}`), this.#panel];
     const region = [...this.#openers.keys()].find((each) => each.contains(lost));
     this.app.after(0, () => {
       const { activeElement: at, body } = document;
