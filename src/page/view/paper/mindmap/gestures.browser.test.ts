@@ -240,6 +240,21 @@ test('a box on the left grows outwards, in one step', async () => {
   expect(nodeOf(books)).toMatchObject({ left, width, height });
 });
 
+test('a box on an organic map makes room while it is sized, and what stands beside it is stored where it was before', async () => {
+  const { map, add, at, select, nodeOf, idea, travel } = await openGarden({ themeId: 'organic' });
+  const [box, below] = [0, 10].map((y) => {
+    return add(idea, `Soil ${y}`, { relative: { x: -300, y: 300 + y }, ...(!y && { boxShape: 'rounded' }) });
+  });
+  if (!box || !below) throw new Error('Two branches');
+  const [before, { width, height }] = [map.placeOf(below), nodeOf(box)];
+  expect(before.y).toBeGreaterThan(310);
+  select(box);
+  await mouse.drag(find('#resizeTarget'), at(box, -width / 2 - 4, height / 2 + 60));
+  expect([map.placeOf(below).y > before.y + 20, below.get('relative')]).toEqual([true, before]);
+  await travel('undo');
+  expect([map.placeOf(below), below.get('relative')]).toEqual([before, { x: -300, y: 310 }]);
+});
+
 test('the picture on a branch is moved and sized by what shows it', async () => {
   const { screen, map, nodeOf, permit, written } = await openGarden({ themeId: 'organic' });
   screen.changeElsewhere(permit, { coverImage: { largeUrl: '', smallUrl: null, width: 100, height: 50 } });

@@ -64,8 +64,10 @@ function reshape(
     },
     clear: () => show(undefined),
     drop: () => {
+      // The room that was made meanwhile is no place where anybody has put something.
+      map.runLayout({ animate: false });
       inOneStep(map, (step) => step.update(item, shown ?? {}));
-      map.runLayout();
+      map.runLayout({ animate: false });
     },
   };
   trackGesture(map, press, {
