@@ -238,6 +238,19 @@ test('A section that is resized leaves its notes where they are, and takes in or
   expect(undoManager.undoStack).toHaveLength(2);
 });
 
+test('A section that somebody else moves while its edge is in the hand keeps its notes', async () => {
+  const { screen, put, canvas } = await start();
+  const section = put('Ideas', 400, 300, { type: 'section', width: 400, height: 300 });
+  const held = put('A', 40, 80, { parentId: section.id });
+  canvas.select([section]);
+  await mouse.press({ x: 804, y: 450 });
+  await mouse.move({ x: 904, y: 450 });
+  screen.changeElsewhere(section, { position: { x: 0, y: 100 } });
+  await mouse.release();
+  await vi.waitFor(() => expect(canvas.scene.rectOf(section)).toEqual({ x: 0, y: 100, width: 500, height: 300 }));
+  expect(placeOf(held)).toEqual({ parentId: section.id, x: 40, y: 80 });
+});
+
 test('A screen reader hears where the keys have moved an element to', async () => {
   const { put, canvas } = await start();
   const told = (): unknown => document.querySelector('[aria-live=assertive]')?.textContent;
@@ -269,6 +282,23 @@ test('A list is typed row by row, leaves no empty row, and is ordered by hand an
   await userEvent.keyboard('{ArrowDown}');
   expect(texts()).toBe('Chairs,Table,Teapot');
   await expect.poll(() => document.querySelector('[aria-live=assertive]')?.textContent).toBe('Borrow: position 2 of 3');
+});
+
+test('A row goes to where its gap is seen in a list, also when somebody else has moved another one meanwhile', async () => {
+  const { put, canvas, screen } = await start();
+  const list = put('Borrow', 600, 100, { type: 'list' });
+  const row = (text: string, listPosition: number): Item =>
+    put(text, 0, 0, { type: 'list_item', parentId: list.id, listPosition });
+  const [chairs, teapot, table] = [row('Chairs', 1000), row('Teapot', 2000), row('Table', 3000)];
+  const cups = put('Cups', 100, 300, { type: 'list_item' });
+  const { x, y } = canvas.scene.rectOf(teapot);
+  await mouse.press({ x: 200, y: 310 });
+  await mouse.move({ x: x + 100, y: y + 4 });
+  screen.changeElsewhere(table, { listPosition: 500 });
+  const seen = [...(canvas.scene.heldIn(list)?.children ?? [])].map((el) => el.textContent.trim());
+  await mouse.release();
+  expect(seen).toEqual(['Table', '', 'Chairs', 'Teapot']);
+  expect(canvas.edits.rowsOf(list)).toEqual([table, cups, chairs, teapot]);
 });
 
 test('A copy has what its original holds but not its comments; a cut is undone whole; an address becomes a link', async () => {

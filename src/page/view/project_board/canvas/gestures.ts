@@ -63,6 +63,7 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
   let by: Point = { x: 0, y: 0 };
   let target: Item | undefined;
   let index = 0;
+  let behindGap: Element | null = null;
   const aim = (holder: Item | undefined): void => {
     if (holder === target) return;
     if (target) scene.elOf(target)?.classList.remove('is-target');
@@ -72,6 +73,8 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
   };
   const othersIn = (list: Item): Item[] => edits.rowsOf(list).filter((row) => !moving.has(row));
   const openGap = (list: Item, point: Point): void => {
+    // Others have moved the rows: no place is to be measured from where it has come to stand.
+    if (gap.nextSibling !== behindGap) gap.remove();
     const rows = othersIn(list);
     const isAcross = kindOf(list.attributes) === 'group';
     const isBefore = (rect: Rect): boolean =>
@@ -80,8 +83,8 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
         : point.y > centreOf(rect).y;
     index = rows.filter((row) => isBefore(scene.rectOf(row))).length;
     const next = rows[index];
-    const before = (next && scene.elOf(next)) ?? null;
-    if (!gap.isConnected || gap.nextSibling !== before) scene.heldIn(list)?.insertBefore(gap, before);
+    behindGap = (next && scene.elOf(next)) ?? null;
+    if (!gap.isConnected || gap.nextSibling !== behindGap) scene.heldIn(list)?.insertBefore(gap, behindGap);
   };
 
   return {
@@ -156,11 +159,12 @@ export function beginResize(canvas: Canvas, item: Item, grip: Point, start: Poin
   const { heightIs, keepsRatio = false } = traitsOf(item.attributes);
   const [from, position] = [scene.rectOf(item), item.get('position')];
   const giveBack = scene.take([item]);
-  let to = from;
+  let pulled: ((rect: Rect) => Rect) | undefined;
   return {
     step(point, { shiftKey }) {
       const by = { x: point.x - start.x, y: point.y - start.y };
-      to = resized(from, grip, by, leastSizeOf(item), heightIs !== 'own' && keepsRatio !== shiftKey);
+      pulled = (rect) => resized(rect, grip, by, leastSizeOf(item), heightIs !== 'own' && keepsRatio !== shiftKey);
+      const to = pulled(from);
       const shift = { x: to.x - from.x, y: to.y - from.y };
       show(el, moved({ ...to, ...position }, shift), heightIs === 'fixed' ? 'height' : 'minHeight');
       if (heightIs === 'own') el.style.minHeight = '';
@@ -169,11 +173,11 @@ export function beginResize(canvas: Canvas, item: Item, grip: Point, start: Poin
     },
     end(isCancelled) {
       if (held) held.style.translate = '';
-      try {
-        if (!isCancelled && to !== from && edits.holds(item)) resize(canvas, item, from, to);
-      } finally {
-        giveBack();
-      }
+      giveBack();
+      if (isCancelled || !pulled || !edits.holds(item)) return;
+      // Somebody else may have moved it meanwhile.
+      const now = scene.rectOf(item);
+      resize(canvas, item, now, pulled(now));
     },
   };
 }

@@ -86,6 +86,8 @@ export function takePointer(canvas: Canvas): void {
   });
   // What is in the hand stays under the pointer while the board moves beneath it.
   canvas.listenTo(scroller, 'scroll-changed', step);
+  // So does the gap in a list whose rows others move. A line of the pen would go back.
+  canvas.listenTo(canvas, 'elementsChanged', () => canvas.tool === 'pen' || step());
 
   // The browser would take the focus to the page, or from the text to the element around it.
   canvas.listenToDom(canvas.el, 'mousedown', (event) => {
