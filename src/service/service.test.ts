@@ -638,6 +638,24 @@ test('a task comes with the dependencies of the board on which it stands', async
   expect([await dependenciesOf(dig), await dependenciesOf(cook)]).toEqual([[dependency], []]);
 });
 
+test('who sees only their own tasks on a board loses a dependency with the task that leaves it, wherever that goes', async () => {
+  const [garden, kitchen] = [await ann.createBoard('Garden'), await ann.createBoard('Kitchen')];
+  await invite(garden, bob, 'ASSIGNED_TASKS');
+  await invite(kitchen, bob);
+  const assigned = [{ userId: bob.userId, byUserId: ann.userId }];
+  const dig = await ann.createTask({ name: 'Dig', projectId: garden });
+  const cook = await ann.createTask({ name: 'Cook', projectId: garden, assigned });
+  const ends = { predecessorTaskId: dig, successorTaskId: cook };
+  const dependency = await ann.create('DEPENDENCY', { projectId: garden, ...ends });
+  expect((await bob.entity('dependencies', dependency)).status).toBe(200);
+  await bob.news();
+  await ann.update('TASK', cook, set('projectId', kitchen), set('groupId', null));
+  expect(await bob.news()).toContainEqual(
+    expect.objectContaining({ type: 'DELETE_ENTITY', data: expect.objectContaining({ id: dependency }) }),
+  );
+  expect((await bob.entity('dependencies', dependency)).status).toBe(403);
+});
+
 describe('notifications', () => {
   test('tell of a task once, with everything that has happened since', async () => {
     const projectId = await ann.createBoard('Garden');

@@ -1,5 +1,5 @@
 import type { Engine } from '../../src/page/simulation/machine';
-import { type Held, held as heldAs } from '../../src/service/core/entity';
+import type { Held } from '../../src/service/core/entity';
 import { seenBy } from '../../src/service/core/presented';
 import { sightOf } from '../../src/service/core/sight';
 import type { Work } from '../../src/service/core/work';
@@ -8,15 +8,10 @@ import { entityKinds, payloadKeys } from '../../src/shared/protocol/kinds';
 import type { Machine } from './machine';
 import type { SimulatedService } from './service';
 
-/**
- * People are known from many places, and what happened to a task stays known to those who were told. A dependency waits on its board
- * for the return of deleted tasks.
- */
+/** People are known from many places, and what happened to a task stays known to those who were told. */
 function maySee(work: Work, one: Held, userId: string): boolean {
   if (one.kind === 'USER' || one.kind === 'TASK_FEED_ITEM') return true;
-  if (sightOf(work, one, userId) === 'yes') return true;
-  const board = one.kind === 'DEPENDENCY' && work.find('PROJECT', one.entity.projectId);
-  return board ? sightOf(work, heldAs('PROJECT', board), userId) === 'yes' : false;
+  return sightOf(work, one, userId) === 'yes';
 }
 
 /** Nobody is told what changes in the history of a task that they don't see at that time, even if they see it again. */

@@ -7,7 +7,7 @@ import type { EntityRecords } from './entity_records';
 
 /** The board on which something stands, by the field that names it. */
 const homes = { projectId: 'PROJECT', paperId: 'PAPER', projectBoardId: 'PROJECT_BOARD' } as const;
-const contents: ReadonlySet<EntityKind> = new Set(['TASK', 'GROUP', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM']);
+const contents: ReadonlySet<EntityKind> = new Set(['TASK', 'GROUP', 'DEPENDENCY', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM']);
 
 /**
  * A public board answers to everybody, but tells what happens there only to its members and to those who have opened it. Whoever has

@@ -69,11 +69,8 @@ export class CascadeRemoval {
       console.log('EM: removeProjectRelatedEntities', { taskIds });
       this.store.removeEntities('TASK', taskIds);
       this.removeTaskRelatedEntities({ taskIds });
-      // Those of tasks that were deleted before have waited for their return.
-      const tasks = this.store.getCollection('TASK');
-      const dependencies = [...this.store.getCollection('DEPENDENCY').filterByProjectId(project.id)].filter(
-        ({ attributes }) => !tasks.get(attributes.predecessorTaskId) && !tasks.get(attributes.successorTaskId),
-      );
+      // Without their board nobody hears of them any more, whatever has become of their tasks.
+      const dependencies = this.store.getCollection('DEPENDENCY').filterByProjectId(project.id);
       this.store.removeEntities('DEPENDENCY', idsOf(dependencies));
       this.#removeBoardBelongings('PROJECT', project, 'removeProjectRelatedEntities');
     });

@@ -426,28 +426,23 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('USER').get('u2')?.get('email')).toBe('bob@example.org');
   });
 
-  it('keeps no dependency whose tasks have gone one after the other with their board', () => {
+  it('keeps no dependency without its board, unless one of its tasks is here', () => {
     const { entityManager } = client;
-    const dependency = { _id: 'd1', projectId: 'p1', predecessorTaskId: 't1', successorTaskId: 't2' };
-    const tasks = ['t1', 't2'].map((_id) => ({ ...new Task({ _id, projectId: 'p1' }).attributes }));
+    const dependencies = [
+      { _id: 'd1', projectId: 'p1', predecessorTaskId: 't1', successorTaskId: 't2' },
+      // Of a board that was never opened.
+      { _id: 'd2', projectId: 'p9', predecessorTaskId: 't2', successorTaskId: 't9' },
+    ];
+    const tasks = Object.entries({ t1: 'p1', t2: 'p2' }).map(([_id, projectId]) => ({
+      ...new Task({ _id, projectId }).attributes,
+    }));
     const projects = ['p1', 'p2'].map((_id) => ({ _id, name: 'Board' }));
-    entityManager.loadEntities({ data: { projects, tasks, dependencies: [dependency] } });
-    const entity = entityManager.getCollection('TASK').get('t2');
-    const patches = new PatchBuilder().update('projectId', 'p2').getPatches();
-    if (entity) entityManager.updateEntity({ entity, patches });
+    entityManager.loadEntities({ data: { projects, tasks, dependencies } });
+    const left = (): string[] => entityManager.getCollection('DEPENDENCY').models.map(({ id }) => id);
     entityManager.applyServerMessage(update('PROJECT', 'p1', remove, 2));
-    expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(1);
-
-    finish(404);
+    expect(left()).toEqual(['d2']);
     entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't2' }));
-    expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(0);
-
-    // One from a board that the task has left before.
-    const moved = { ...new Task({ _id: 't3', projectId: 'p2' }).attributes };
-    const former = { _id: 'd2', projectId: 'p9', predecessorTaskId: 't3', successorTaskId: 't9' };
-    entityManager.loadEntities({ data: { tasks: [moved], dependencies: [former] } });
-    entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't3' }));
-    expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(0);
+    expect(left()).toEqual([]);
   });
 
   it('keeps nothing of a board that turns out to be gone', async () => {

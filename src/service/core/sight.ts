@@ -128,23 +128,14 @@ export function aroundAssigned(lookup: Lookup, projectId: string, userId: string
   return ids;
 }
 
-function readersOfGroup(lookup: Lookup, { _id, projectId }: Entity<'GROUP'>): string[] {
+/** Categories and dependencies belong to their board: whoever sees one of its former tasks elsewhere sees neither. */
+function readersAround(lookup: Lookup, { _id, projectId }: Entity<'GROUP' | 'DEPENDENCY'>): string[] {
   const board = lookup.find('PROJECT', projectId);
   if (!board) return [];
   const limited = limitedMembers(board);
   return readersOfBoard(lookup, board).filter(
     (id) => !limited.has(id) || aroundAssigned(lookup, board._id, id).has(_id),
   );
-}
-
-/** Whoever holds one of its tasks holds it too; on its board it waits for the return of deleted ones. */
-function readersOfDependency(lookup: Lookup, dependency: Entity<'DEPENDENCY'>): string[] {
-  const { projectId, predecessorTaskId, successorTaskId } = dependency;
-  const board = lookup.find('PROJECT', projectId);
-  const limited = limitedMembers(board);
-  const onBoard = readersOfBoard(lookup, board).filter((id) => !limited.has(id));
-  const ends = [predecessorTaskId, successorTaskId].flatMap((id) => readersOfTask(lookup, lookup.find('TASK', id)));
-  return [...new Set([...onBoard, ...ends])];
 }
 
 /** What the members of a board tell each other is not for its visitors. */
@@ -211,9 +202,8 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly stri
     case 'TASK':
       return readersOfTask(lookup, entity);
     case 'GROUP':
-      return readersOfGroup(lookup, entity);
     case 'DEPENDENCY':
-      return readersOfDependency(lookup, entity);
+      return readersAround(lookup, entity);
     case 'PAPER_ITEM':
       return readersOfBoard(lookup, lookup.find('PAPER', entity.paperId));
     case 'PROJECT_BOARD_ITEM':
