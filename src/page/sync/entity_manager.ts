@@ -254,6 +254,11 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (refused.length) runSafely(() => this.onRefused(refused));
   }
 
+  /** After the person saw only their own there: an edit from that time must not take the others away once it is answered. */
+  showTasksOf(project: Project): void {
+    this.core.context.withinResult(() => this.core.records.showTasksOf(project.id));
+  }
+
   /** Puts the stored messages without a result on top again, as they were before a restart. */
   showQueuedMessages(): void {
     const { outbound } = this.core;

@@ -302,6 +302,19 @@ export class EntityRecords {
     return hidden;
   }
 
+  /** The person may see all tasks of the board by now: what own edits have taken out of sight there counts no more. */
+  showTasksOf(projectId: string): void {
+    const isThere = ({ kind, confirmed }: Kept): boolean => kind === 'TASK' && confirmed?.['projectId'] === projectId;
+    settle(() => {
+      for (const kept of [...this.#kept.values()].filter(isThere)) {
+        if (!kept.own.some(isHiding)) continue;
+        this.#withdraw(kept, isHiding);
+        this.#show(kept, { origin: 'live' });
+        this.#release(kept);
+      }
+    });
+  }
+
   /** Takes what was put on top under this id into the confirmed records. Answers the entities concerned. */
   fold(messageId: string): EntityKey[] {
     const touched = [...(this.#byMessage.get(messageId) ?? [])];

@@ -47,10 +47,11 @@ export function onChangeProjectMembers(project: Project, run: RuledRun): void {
   else if (former === 'ASSIGNED_TASKS') fetchWhatWasHidden(project, run);
 }
 
-function fetchWhatWasHidden({ id }: Project, run: RuledRun): void {
+function fetchWhatWasHidden(project: Project, run: RuledRun): void {
+  run.entityManager.showTasksOf(project);
   run.entityManager.retrieveEntity({
     type: 'PROJECT',
-    id,
+    id: project.id,
     force: true,
     success: () => undefined,
     error: () => run.reInit(),

@@ -140,6 +140,19 @@ describe('who is taken off a board', () => {
   });
 });
 
+it('shows all tasks of a board again to whoever saw only their own there, whatever they have given away meanwhile', () => {
+  const role = (group: ProjectPermissionGroup): Patch[] =>
+    new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).getPatches();
+  const project = hold('PROJECT', { _id: 'p1', members: people(me, 'u2') });
+  tell(project, ...role('ASSIGNED_TASKS'));
+  const task = hold('TASK', { _id: 't1', projectId: 'p1', assigned: assigned(me) });
+  edit(task, ...new PatchBuilder().removeByObject('assigned', { userId: me }).getPatches());
+  expect(held('TASK')).toEqual([]);
+  tell(project, ...role('DEFAULT'));
+  finish(200);
+  expect(held('TASK')).toEqual(['t1']);
+});
+
 describe('what the signed-in user no longer sees', () => {
   const board = { visibility: 'PUBLIC', ownerUserId: 'u2', members: people('u2') };
   const team = { createdBy: 'u2', members: people('u2') };
