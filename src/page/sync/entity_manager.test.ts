@@ -463,19 +463,24 @@ describe('the entity manager', () => {
     expect(left).toEqual(['of p2']);
   });
 
-  it('keeps no reminder of a task that turns out to be out of sight, not even one that an own edit had hidden', async () => {
-    const { entityManager, api } = client;
-    aTask();
-    const reminders = ['r1', 'r2'].map((_id) => ({ _id, taskId: 't1', userId: 'u1' }));
-    entityManager.loadEntities({ data: { reminders } });
-    const entity = entityManager.getCollection('REMINDER').get('r2') as Reminder;
-    entityManager.updateEntity({ entity, patches: remove });
-    const reloaded = entityManager.reloadEntity('TASK', 't1');
-    api.answer({ status: 403 });
-    await reloaded;
-    finish(403);
-    expect(entityManager.getCollection('REMINDER').models).toEqual([]);
-  });
+  it.each(['when it asks for it', 'as the service tells'])(
+    'keeps no reminder of a task that is out of sight, not even one that an own edit had hidden: %s',
+    async (how) => {
+      const { entityManager, api } = client;
+      aTask();
+      const reminders = ['r1', 'r2'].map((_id) => ({ _id, taskId: 't1', userId: 'u1' }));
+      entityManager.loadEntities({ data: { reminders } });
+      const entity = entityManager.getCollection('REMINDER').get('r2') as Reminder;
+      entityManager.updateEntity({ entity, patches: remove });
+      if (how === 'when it asks for it') {
+        const reloaded = entityManager.reloadEntity('TASK', 't1');
+        api.answer({ status: 403 });
+        await reloaded;
+      } else entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't1' }));
+      finish(403);
+      expect(entityManager.getCollection('REMINDER').models).toEqual([]);
+    },
+  );
 
   it('keeps what only this client has made, what is archived and what is newer than the answer when it reloads', async () => {
     const { entityManager, api } = client;

@@ -219,7 +219,10 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 
   /** Applies a message of the service; the outcome says what must be done before the next may be taken. */
   applyServerMessage(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {
-    return this.#serverChanges.apply(message);
+    const outcome = this.#serverChanges.apply(message);
+    const isOutOfSight = message.type === 'DELETE_ENTITY' && outcome.kind !== 'reload';
+    if (isOutOfSight && message.data.type === 'TASK') this.removeBesideTask(message.data.id);
+    return outcome;
   }
 
   /** The service has done or refused these messages. What came of them has been applied before. */

@@ -110,7 +110,7 @@ export class EntityRetrieval {
     if (result.status === 403 || result.status === 404 || isLeft) {
       context.withinLoad(() => records.changeConfirmed(type, id, deletion));
       databases.write(type, [id]);
-      if (type === 'TASK') this.#removeNaming(id, besideTask);
+      if (type === 'TASK') this.removeBesideTask(id);
       else this.removeContents(type, id);
       const flight = this.#flights.get(`${type}/${id}`);
       if (flight) flight.isOutdated = true;
@@ -244,6 +244,11 @@ export class EntityRetrieval {
   removeContents(type: EntityKind, id: string): void {
     const contents = contentsOf[type];
     if (contents) this.#removeNaming(id, [...contents, ...belongings]);
+  }
+
+  /** For a task that is out of sight: of what the person has beside it nobody tells any more. */
+  removeBesideTask(id: string): void {
+    this.#removeNaming(id, besideTask);
   }
 
   #removeNaming(id: string, fields: readonly { kind: EntityKind; field: string }[]): void {

@@ -98,6 +98,10 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
     this.#retrieval.removeContents(type, id);
   }
 
+  protected removeBesideTask(id: string): void {
+    this.#retrieval.removeBesideTask(id);
+  }
+
   protected removeHomeless(type: EntityKind, id: string): void {
     this.#retrieval.removeHomeless(type, id);
   }
