@@ -204,6 +204,8 @@ export class Inbound {
     const { session } = this;
     session.window.updateSyncIndicator(true);
     try {
+      // What was changed together comes as several messages, and is seen at once.
+      await session.during(nextTurn());
       while (this.#fill()) {
         const rest = this.#takeSlice();
         await session.during(rest ?? nextTurn());

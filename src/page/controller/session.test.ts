@@ -545,6 +545,31 @@ it('fetches somebody who joins a team, of whom it has only the name', async () =
   await vi.waitFor(() => expect(users.get('bob')?.get('email')).toBe('bob@example.org'));
 });
 
+it('shows at once what comes together over the stream', async () => {
+  const { session } = await start();
+  const { entityManager, inboundMessageManager } = session;
+  const boards = ['Garden', 'House'].map((name) => addBoard(session, name));
+  await settled(session);
+  // What came before has been dealt with.
+  await session.inbound.close();
+  session.inbound.open();
+  const seen: string[][] = [];
+  entityManager.getCollection('PROJECT').on('settled', () => void seen.push(names(session)));
+  const next = inboundMessageManager.getExpectedSequenceNumber();
+  for (const [index, id] of boards.entries()) {
+    Events.trigger('pubnub_client/message', {
+      _id: `message-${index}`,
+      type: 'UPDATE_ENTITY',
+      timestamp: serverNow(),
+      sequenceNumber: next + index,
+      data: { type: 'PROJECT', id, patches: [updatePatch('name', `Plot ${index}`)] },
+    });
+    // As a browser does between two events of one piece of the stream.
+    await new Promise<void>((resolve) => process.nextTick(resolve));
+  }
+  await vi.waitFor(() => expect(seen).toEqual([['Plot 0', 'Plot 1']]));
+});
+
 it.each(['register', 'init'] as const)('does nothing more once it has ended during %s', async (name) => {
   const { session } = createSession(service);
   const asked = vi.spyOn(service.api, 'call');
