@@ -134,17 +134,16 @@ export function resize({ scene, edits }: Canvas, item: Item, from: Rect, to: Rec
     width: to.width,
     ...(traitsOf(item.attributes).heightIs !== 'own' && { height: to.height }),
   };
-  const isConcerned = (other: Item): boolean => {
-    const parent = scene.parentOf(other);
-    return parent === item || (!parent && !isSection(other) && !other.get('locked'));
-  };
   if (!isSection(item)) return edits.resize(item, changes);
-  const others = scene.items.filter(isConcerned).map((other) => ({ other, rect: scene.rectOf(other) }));
-  const held = new Set(scene.items.filter((other) => scene.parentOf(other) === item));
+  const concerned = scene.items.flatMap((other) => {
+    const parent = scene.parentOf(other);
+    const isHeld = parent === item;
+    if (!isHeld && (parent || isSection(other) || other.get('locked'))) return [];
+    return [{ other, isHeld, rect: scene.rectOf(other) }];
+  });
   edits.step(() => {
     edits.resize(item, changes);
-    for (const { other, rect } of others) {
-      const isHeld = held.has(other);
+    for (const { other, isHeld, rect } of concerned) {
       if (isHeld ? covers(to, centreOf(rect)) : isInside(rect, to)) {
         edits.moveAlong(other, { parentId: item.id, position: { x: rect.x - to.x, y: rect.y - to.y } });
       } else if (isHeld) edits.moveAlong(other, { parentId: null, position: { x: rect.x, y: rect.y } });
