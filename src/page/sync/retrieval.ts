@@ -257,14 +257,19 @@ export class EntityRetrieval {
     });
   }
 
-  /** While an own edit hid it, or showed it elsewhere, its map or whiteboard has gone from here: nobody tells of it any more. */
+  /** While an own edit hid it, or showed it elsewhere, what it stands on has gone from here: nobody tells of it any more. */
   removeHomeless(kind: EntityKind, id: string): void {
     const { records } = this.core;
+    const record = records.storedRecord(kind, id);
+    const goneFrom = (home: EntityKind, fields: readonly { kind: EntityKind; field: string }[] = []): string[] =>
+      fields.flatMap((content) => {
+        const homeId = content.kind === kind ? record?.[content.field] : undefined;
+        return typeof homeId === 'string' && !records.storedRecord(home, homeId) ? homeId : [];
+      });
     for (const board of ['PAPER', 'PROJECT_BOARD'] as const) {
-      const field = contentsOf[board]?.find((content) => content.kind === kind)?.field;
-      const home = field === undefined ? undefined : records.storedRecord(kind, id)?.[field];
-      if (typeof home === 'string' && !records.storedRecord(board, home)) this.removeContents(board, home);
+      for (const homeId of goneFrom(board, contentsOf[board])) this.removeContents(board, homeId);
     }
+    for (const taskId of goneFrom('TASK', besideTask)) this.removeBesideTask(taskId);
   }
 
   /** What only this client has made so far stays: the service has yet to judge it. */

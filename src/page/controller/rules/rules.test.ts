@@ -140,6 +140,18 @@ describe('who is taken off a board', () => {
   });
 });
 
+it('leaves no reminder of a deleted board, also when a new load has brought it without its task meanwhile', () => {
+  const project = hold('PROJECT', { _id: 'p1', members: people(me) });
+  hold('TASK', { _id: 't1', projectId: 'p1' });
+  const reminder = { ...hold('DATE_REMINDER', { _id: 'r1', entityId: 't1', userId: me }).attributes };
+  edit(project, updatePatch('deleted', true));
+  client.entityManager.updateEntities({
+    data: { projects: [{ ...project.attributes, deleted: false }], dateReminders: [reminder] },
+  });
+  finish(200);
+  expect(held('DATE_REMINDER')).toEqual([]);
+});
+
 it('shows all tasks of a board again to whoever saw only their own there, whatever they have given away meanwhile', () => {
   const role = (group: ProjectPermissionGroup): Patch[] =>
     new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).getPatches();
