@@ -587,7 +587,7 @@ describe('chats', () => {
     for (const text of ['One', 'Two']) await ann.create('DISCUSSION_MESSAGE', { discussionId, text });
     for (const name of ['New', 'Newer']) await ann.update('DISCUSSION', discussionId, set('name', name));
     const messages = list((await ann.init())['discussionMessages']);
-    expect(messages).toHaveLength(3);
+    expect(messages).toHaveLength(2);
     expect(messages.map(({ text }) => text)).toContain('Two');
     const window = await ann.another();
     await ann.update(

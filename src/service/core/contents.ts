@@ -120,9 +120,7 @@ export function newestMessages(work: Work, discussionId: string): Entity<'DISCUS
   const newest = (limit: number): Entity<'DISCUSSION_MESSAGE'>[] =>
     work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit });
   const messages = newest(1);
-  if (messages.every(isNews)) return messages;
-  const more = newest(50);
-  return more.slice(0, Math.max(more.findIndex(isNews), 0) + 1);
+  return messages.every(isNews) ? messages : [...messages, ...newest(50).filter(isNews).slice(0, 1)];
 }
 
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
