@@ -418,12 +418,17 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('TASK').models.map(({ id }) => id)).toEqual(left);
   });
 
-  it('learns the rest of somebody who was a stranger so far', () => {
+  it('learns the rest of somebody who was a stranger so far, and what has changed while they were', () => {
     const { entityManager } = client;
     for (const email of ['', 'bob@example.org']) {
       entityManager.loadEntities({ data: { users: [{ _id: 'u2', version: 1, fullname: 'Bob', email }] } });
     }
-    expect(entityManager.getCollection('USER').get('u2')?.get('email')).toBe('bob@example.org');
+    const bob = entityManager.getCollection('USER').get('u2');
+    expect(bob?.get('email')).toBe('bob@example.org');
+    // They part, and nobody tells of him until they meet again.
+    const attributes = { _id: 'u2', version: 1, fullname: 'Robert', email: 'bob@example.org' };
+    entityManager.applyServerMessage(fromService('CREATE_ENTITY', { type: 'USER', attributes, version: 1 }));
+    expect(bob?.get('fullname')).toBe('Robert');
   });
 
   it('keeps no dependency without its board, unless one of its tasks is here', () => {

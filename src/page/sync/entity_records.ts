@@ -185,9 +185,10 @@ export class EntityRecords {
       const kept = this.#kept.get(key);
       const held = this.#held(kind, id);
       const confirmed = kept ? kept.confirmed : held && attributesOf(held);
+      // People's versions never rise for others, and of those who have parted nobody tells until they meet again.
       const isOld =
         (options.isNewest === true && Number(record['version']) > Number(confirmed?.['version'])) ||
-        (kind === 'USER' && isOfStranger(confirmed) && !isOfStranger(record));
+        (kind === 'USER' && !isOfStranger(record) && (isOfStranger(confirmed) || options.origin === 'live'));
       if (confirmed && !isDeleted(confirmed) && !isOld) {
         held?.setPersisted(true);
         continue;
