@@ -9,6 +9,7 @@ import { calculateTaskGroupListPosition, getProjectOrderedTasks } from '../model
 import type { PaperItem } from '../model/paper_item';
 import { answerOf, signUp, startRunningService } from '../sync/api/test_running_service';
 import type { Service } from '../sync/api/service';
+import { deleteImmediatelyKeepChildren } from '../view/paper/edit/deleting';
 import { inOneStep } from '../view/paper/edit/step';
 import type { Canvas } from '../view/project_board/canvas/canvas';
 import { type Rect, union } from '../view/project_board/canvas/geometry';
@@ -298,7 +299,7 @@ function openMap() {
     const { parentId, relative, width } = branch.attributes;
     return { parentId, relative, width };
   };
-  return { idea, below, change, readAfter };
+  return { model, idea, other, branch, below, add, change, readAfter };
 }
 
 test('A branch that is put somewhere goes there with its parent, whoever has moved it meanwhile', async () => {
@@ -310,6 +311,29 @@ test('A branch that is put somewhere goes there with its parent, whoever has mov
 test('A branch whose box grows stays where somebody else has put it meanwhile', async () => {
   const { below, change, readAfter } = openMap();
   expect(await readAfter(change({ width: 300, relative: { x: 250, y: 0 } }))).toEqual({ ...below, width: 300 });
+});
+
+test('Of the children of a deleted branch, those that somebody else has moved meanwhile stay where they were put', async () => {
+  const { entityManager } = session;
+  const { model, idea, other, branch, add } = openMap();
+  const [gone, shifted, left] = [-40, 0, 40].map((y) => add({ parentId: branch.id, relative: { x: 150, y } }));
+  const map = {
+    entityManager,
+    paperItems: entityManager.getCollection('PAPER_ITEM'),
+    may: () => true,
+    placeOf: (item: PaperItem) => ({ x: item.getX(), y: item.getY() }),
+  };
+  const below = { parentId: other.id, relative: { x: 150, y: 50 }, listPosition: 1024 };
+  await whileAway(
+    () => inOneStep({ model, entityManager }, (step) => deleteImmediatelyKeepChildren(map, step, branch)),
+    async () => {
+      await colleague.update('PAPER_ITEM', gone?.id ?? '', updatePatches(below));
+      await colleague.update('PAPER_ITEM', shifted?.id ?? '', updatePatches({ relative: { x: 180, y: 300 } }));
+    },
+  );
+  expect(gone?.attributes).toMatchObject(below);
+  expect(shifted?.attributes).toMatchObject({ parentId: idea.id, relative: { x: 380, y: 300 } });
+  expect(left?.attributes).toMatchObject({ parentId: idea.id, relative: { x: 350, y: 40 } });
 });
 
 test('A task that would make room for another stays where somebody else has put it', async () => {

@@ -127,7 +127,8 @@ function valueOf({ path, value, base }: Patch, held: Attributes): unknown {
   if (base === undefined) return value;
   const present = read(held, path.slice(1));
   const [from, to, at] = [base, value, present].map(numbersOf);
-  if (!from || !to || !at || isEqual(value, present)) return mergedText(base, value, present);
+  // Untouched, it is what was written, to the last digit.
+  if (!from || !to || !at || isEqual(value, present) || isEqual(base, present)) return mergedText(base, value, present);
   const [x = 0, y] = at.map((number, index) => number + (to[index] ?? 0) - (from[index] ?? 0));
   // Two people have made it smaller, and together nothing would be left.
   if (y === undefined) return x > 0 ? x : value;

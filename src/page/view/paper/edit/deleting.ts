@@ -1,5 +1,7 @@
+import { withFrom, yieldingPatches } from '../../../../shared/derive/change';
 import { LIST_POSITION_INCREMENT } from '../../../../shared/derive/list_position';
 import { placeAboveParent } from '../../../../shared/derive/paper_item';
+import type { Patch } from '../../../../shared/protocol/patch';
 import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import type { PaperItem } from '../../../model/paper_item';
@@ -9,7 +11,7 @@ import { isIdea } from '../menus/item_entries';
 import { isGenerating } from '../ai/generating_indicator';
 import type { PaperView } from '../paper';
 import { asLastChild } from './adding';
-import { inOneStep, type Step } from './step';
+import { inOneStep, type ItemValues, patchesFor, type Step } from './step';
 
 /** Those that stand below none of the others, in their order. */
 export function getRootsForSelectionSubtree({ paperItems }: PaperView, items: readonly PaperItem[]): PaperItem[] {
@@ -99,8 +101,19 @@ function deleteSoon(map: PaperView, item: PaperItem, keepsChildren: boolean): vo
   inOneStep(map, (step) => deleteImmediatelyKeepChildren(map, step, item));
 }
 
+/** A child that moves up keeps what somebody else has made of its place meanwhile, and stays where they have put it below another branch. */
+const risingPatches = (child: PaperItem, place: ItemValues): Patch[] =>
+  patchesFor(child, place).map((patch) => {
+    if (patch.path === '/parentId') return withFrom(patch, child.getParentId());
+    return patch.path === '/relative' ? { ...patch, base: child.get('relative') } : patch;
+  });
+
 /** The children take the branch's place among its siblings, and stay where they are on the map. */
-export function deleteImmediatelyKeepChildren(map: PaperView, step: Step, item: PaperItem): void {
+export function deleteImmediatelyKeepChildren(
+  map: Pick<PaperView, 'entityManager' | 'may' | 'paperItems' | 'placeOf'>,
+  step: Step,
+  item: PaperItem,
+): void {
   const childrenOf = (parent: PaperItem): readonly PaperItem[] => map.paperItems.childrenOf(parent.id);
   const parent = item.getParentModel(map.entityManager);
   const row = parent ? childrenOf(parent).flatMap((sibling) => (sibling === item ? childrenOf(item) : sibling)) : [];
@@ -108,8 +121,11 @@ export function deleteImmediatelyKeepChildren(map: PaperView, step: Step, item: 
     const listPosition = (index + 1) * LIST_POSITION_INCREMENT;
     if (parent && each.getParentId() === item.id) {
       const relative = placeAboveParent(map.placeOf(each), map.placeOf(item));
-      step.update(each, { ...asLastChild(map, parent), listPosition, relative, controlPoints: null });
-    } else if (map.may('paperItem/update/listPosition', each)) step.update(each, { listPosition });
+      const place = { ...asLastChild(map, parent), listPosition, relative, controlPoints: null };
+      step.patch(each, risingPatches(each, place));
+    } else if (map.may('paperItem/update/listPosition', each)) {
+      step.patch(each, yieldingPatches(each.attributes, { listPosition }));
+    }
   }
   step.update(item, { deleted: true });
 }
