@@ -26,3 +26,14 @@ export function isFollowed(records: EntityRecords, userId: string, kind: EntityK
   const user = records.confirmedOf('USER', userId) as unknown as UserFields | undefined;
   return visibility !== 'PUBLIC' || isMember || (user !== undefined && publicBoardIds(user, kind).includes(String(id)));
 }
+
+/**
+ * Whether the person sees only their own tasks on the board of this one, which is none of them. After a crash messages come again from
+ * before that, while the board is on the disk as it was later.
+ */
+export function isOfOthers(records: EntityRecords, userId: string, { projectId, assigned }: Attributes): boolean {
+  const board = typeof projectId === 'string' ? records.storedRecord('PROJECT', projectId) : undefined;
+  const entryIn = (list: unknown): Attributes | undefined =>
+    Array.isArray(list) ? list.filter(isRecord).find((entry) => entry['userId'] === userId) : undefined;
+  return entryIn(board?.['members'])?.['permissionGroup'] === 'ASSIGNED_TASKS' && !entryIn(assigned);
+}

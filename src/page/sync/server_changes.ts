@@ -7,6 +7,7 @@ import type { BranchLayout, BranchPosition, ForwardedType, ServerMessageRecord }
 import type { Attributes, Patch } from '../../shared/protocol/patch';
 import { hasAddress } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
+import { isOfOthers } from './board_followers';
 import { standingOf } from './confirmed';
 import type { EntityCore } from './entity_core';
 import { hasContents } from './retrieval';
@@ -55,6 +56,7 @@ export class ServerChanges {
     switch (message.type) {
       case 'CREATE_ENTITY': {
         const { type, attributes } = message.data;
+        if (type === 'TASK' && isOfOthers(records, this.options.userId() ?? '', attributes)) return ignored;
         const taken = records.addConfirmed(type, [attributes], { origin: 'live' });
         databases.write(type, taken);
         return taken.length ? applied : ignored;

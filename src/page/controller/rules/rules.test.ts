@@ -140,6 +140,21 @@ describe('who is taken off a board', () => {
   });
 });
 
+it.each([
+  ['u2', []],
+  [me, ['t1']],
+])(
+  'takes only the own tasks from a board where the signed-in user sees no others by now: one of %s',
+  (assignee, taken) => {
+    hold('PROJECT', { _id: 'p1', members: people(me).map((one) => ({ ...one, permissionGroup: 'ASSIGNED_TASKS' })) });
+    const { attributes } = makeEntity('TASK', { _id: 't1', projectId: 'p1', assigned: assigned(assignee) });
+    const message = { _id: 's1', timestamp: added.addedAt, sequenceNumber: 1, userId: 'u2' };
+    const data = { type: 'TASK', attributes: { ...attributes }, version: 1 } as const;
+    client.entityManager.applyServerMessage({ ...message, type: 'CREATE_ENTITY', data });
+    expect(held('TASK')).toEqual(taken);
+  },
+);
+
 it('leaves no reminder of a deleted board, also when a new load has brought it without its task meanwhile', () => {
   const project = hold('PROJECT', { _id: 'p1', members: people(me) });
   hold('TASK', { _id: 't1', projectId: 'p1' });
