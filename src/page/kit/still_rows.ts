@@ -6,21 +6,22 @@ import { drags } from './drag/drag';
 /** Since the last tick. */
 const stillMs = 3000;
 
-let end: (() => void) | undefined;
+let still: { place: HTMLElement; end: () => void } | undefined;
 const waiting = new Set<() => void>();
 
 export const areRowsStill = (el: Element): boolean => isHeld(el);
 
 /** Called with each tick: from now on nothing in this place comes, goes or moves, until the pointer leaves it or some time has passed. */
 export function keepRowsStill(place: HTMLElement): void {
-  end?.();
+  still?.end();
   const listening = new AbortController();
   const { signal } = listening;
   const timer = setTimeout(letRowsMove, stillMs);
-  end = () => {
+  const end = (): void => {
     clearTimeout(timer);
     listening.abort();
   };
+  still = { place, end };
   // A finger leaves with each tap.
   place.addEventListener('pointerleave', ({ pointerType }) => pointerType !== 'touch' && letRowsMove(), { signal });
   place.addEventListener('beforeinput', letRowsMove, { signal });
@@ -29,9 +30,9 @@ export function keepRowsStill(place: HTMLElement): void {
 
 /** Also for what the person does to the rows themselves. */
 export function letRowsMove(): void {
-  if (!end) return;
-  end();
-  end = undefined;
+  if (!still) return;
+  still.end();
+  still = undefined;
   const runs = [...waiting];
   waiting.clear();
   holdViewsIn(undefined);
@@ -39,8 +40,8 @@ export function letRowsMove(): void {
 }
 drags.on('end', letRowsMove);
 
-/** At once unless they stand still. */
+/** At once unless they, or some of those in the element, stand still. */
 export function whenRowsMove(el: Element, run: () => void): void {
-  if (areRowsStill(el)) waiting.add(run);
+  if (areRowsStill(el) || (still && el.contains(still.place))) waiting.add(run);
   else run();
 }

@@ -1,6 +1,7 @@
 import type { Point } from '../../../shared/protocol/fields/entries';
 import { rehearse } from '../../base/lazy';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
+import { whenRowsMove } from '../../kit/still_rows';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
@@ -99,7 +100,8 @@ export class MindMap extends PaperView {
     this.#cancelWait = this.after(layoutPauseMs, () => {
       const mayWait = this.layout.visibleNodes.length > largeMap && performance.now() < latest;
       if (mayWait && this.scroller.isMoving) this.#layOutInPause(latest);
-      else this.runLayout();
+      // Nothing moves away from under somebody who ticks tasks.
+      else whenRowsMove(this.el, () => this.flushLayout());
     });
   }
 

@@ -125,7 +125,7 @@ export function showTaskLists(map: MindMap): void {
     model.supportsTaskBarV2() ? paperItems.filterByLinkedTaskId(taskId).filterByPaperId(model.id).models : [];
   map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed }) => {
     const holders = new Set([...added, ...changed, ...removed].flatMap(({ id }) => holdersOf(id)));
-    for (const item of holders) whenRowsMove(listOf(item), () => measureAnew([item]));
+    if (holders.size) whenRowsMove(map.el, () => measureAnew([...holders]));
   });
   // Once the map has let go of the branch whose details the task's replace.
   map.listenTo(Events, 'task:select', ({ taskId }) => {

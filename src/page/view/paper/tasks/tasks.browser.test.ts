@@ -71,11 +71,15 @@ test('a box fits its tasks, also when it leaves the picture as soon as their hei
   observer.disconnect();
 });
 
-test('while the tasks of a branch are ticked one after the other, its box keeps its size', async () => {
-  const { screen, map, permit, tasks, nodeOf } = await openWithTasks();
+test('while the tasks of a branch are ticked one after the other, its box keeps its size and its place', async () => {
+  const { screen, map, shelves, permit, tasks, nodeOf } = await openWithTasks();
   const last = await cardOn(permit, 1);
-  const { height } = nodeOf(permit);
+  const { height, y } = nodeOf(permit);
   last.querySelector<HTMLElement>('.complete')?.click();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  screen.changeElsewhere(shelves, { deleted: true });
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(nodeOf(permit).y).toBe(y);
   for (const task of tasks) screen.changeElsewhere(task, { status: 'ARCHIVED' });
   map.runLayout({ animate: false });
   expect([nodeOf(permit).height, namesOn(permit)]).toEqual([height, ['Ask', 'Sign']]);
