@@ -97,6 +97,11 @@ export class EntityRecords {
     return isDeleted(record) ? undefined : record;
   }
 
+  /** Whether the service has it as far as is known here, or an own edit has brought it back that is still on its way. */
+  isHere(kind: EntityKind, id: string): boolean {
+    return this.storedRecord(kind, id) !== undefined || this.#held(kind, id) !== undefined;
+  }
+
   /** Of all entities of a kind, also of those that an own change has hidden: its answer may show them again. */
   idsOf(kind: EntityKind): string[] {
     const ids = new Set((this.#kinds.get(kind)?.collection.models ?? []).map(({ id }) => id));

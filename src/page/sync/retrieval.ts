@@ -264,7 +264,7 @@ export class EntityRetrieval {
     const goneFrom = (home: EntityKind, fields: readonly { kind: EntityKind; field: string }[] = []): string[] =>
       fields.flatMap((content) => {
         const homeId = content.kind === kind ? record?.[content.field] : undefined;
-        return typeof homeId === 'string' && !records.storedRecord(home, homeId) ? homeId : [];
+        return typeof homeId === 'string' && !records.isHere(home, homeId) ? homeId : [];
       });
     for (const board of ['PAPER', 'PROJECT_BOARD'] as const) {
       for (const homeId of goneFrom(board, contentsOf[board])) this.removeContents(board, homeId);

@@ -155,6 +155,17 @@ it.each([
   },
 );
 
+it('keeps what stands on a map whose deletion was taken back before the service answered it', () => {
+  const paper = hold('PAPER', { _id: 'm1', members: people(me) });
+  hold('PAPER_ITEM', { _id: 'b1', paperId: 'm1', type: 'node' });
+  edit(paper, updatePatch('deleted', true));
+  const [messageId = ''] = client.outbound.messageQueue.map(({ _id }) => _id);
+  edit(paper, updatePatch('deleted', false));
+  tell(paper, updatePatch('deleted', true));
+  client.entityManager.finishMessages([{ messageId, status: 200 }]);
+  expect([held('PAPER'), held('PAPER_ITEM')]).toEqual([['m1'], ['b1']]);
+});
+
 it('leaves no reminder of a deleted board, also when a new load has brought it without its task meanwhile', () => {
   const project = hold('PROJECT', { _id: 'p1', members: people(me) });
   hold('TASK', { _id: 't1', projectId: 'p1' });
