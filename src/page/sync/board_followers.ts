@@ -15,6 +15,7 @@ const contents: ReadonlySet<EntityKind> = new Set(['TASK', 'GROUP', 'DEPENDENCY'
  */
 export function isFollowed(records: EntityRecords, userId: string, kind: EntityKind, record: Attributes): boolean {
   if (!isBoardKind(kind)) {
+    if (standsWithoutTask(records, kind, record)) return false;
     if (!contents.has(kind)) return true;
     return Object.entries(homes).every(([field, board]) => {
       const id = record[field];
@@ -25,6 +26,12 @@ export function isFollowed(records: EntityRecords, userId: string, kind: EntityK
   const isMember = Array.isArray(members) && members.some((member) => isRecord(member) && member['userId'] === userId);
   const user = records.confirmedOf('USER', userId) as unknown as UserFields | undefined;
   return visibility !== 'PUBLIC' || isMember || (user !== undefined && publicBoardIds(user, kind).includes(String(id)));
+}
+
+/** Reminders come with their task. One alone would stay when the task's board goes, of which this client knows nothing. */
+export function standsWithoutTask(records: EntityRecords, kind: EntityKind, record: Attributes): boolean {
+  const taskId = kind === 'REMINDER' ? record['taskId'] : kind === 'DATE_REMINDER' ? record['entityId'] : undefined;
+  return typeof taskId === 'string' && records.confirmedOf('TASK', taskId) === undefined;
 }
 
 /**

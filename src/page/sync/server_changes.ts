@@ -7,7 +7,7 @@ import type { BranchLayout, BranchPosition, ForwardedType, ServerMessageRecord }
 import type { Attributes, Patch } from '../../shared/protocol/patch';
 import { hasAddress } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
-import { isOfOthers } from './board_followers';
+import { isOfOthers, standsWithoutTask } from './board_followers';
 import { standingOf } from './confirmed';
 import type { EntityCore } from './entity_core';
 import { hasContents } from './retrieval';
@@ -57,6 +57,7 @@ export class ServerChanges {
       case 'CREATE_ENTITY': {
         const { type, attributes } = message.data;
         if (type === 'TASK' && isOfOthers(records, this.options.userId() ?? '', attributes)) return ignored;
+        if (standsWithoutTask(records, type, attributes)) return ignored;
         const taken = records.addConfirmed(type, [attributes], { origin: 'live' });
         databases.write(type, taken);
         return taken.length ? applied : ignored;

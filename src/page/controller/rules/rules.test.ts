@@ -155,6 +155,17 @@ it.each([
   },
 );
 
+it('takes a reminder only together with its task: nothing would tell of the going of a board whose tasks are not here', () => {
+  hold('TASK', { _id: 't1' });
+  for (const [index, taskId] of ['t1', 't2'].entries()) {
+    const { attributes } = makeEntity('REMINDER', { _id: `of ${taskId}`, taskId, userId: me });
+    const message = { _id: taskId, timestamp: added.addedAt, sequenceNumber: index + 1, userId: me };
+    const data = { type: 'REMINDER', attributes: { ...attributes }, version: 1 } as const;
+    client.entityManager.applyServerMessage({ ...message, type: 'CREATE_ENTITY', data });
+  }
+  expect(held('REMINDER')).toEqual(['of t1']);
+});
+
 it('keeps what stands on a map whose deletion was taken back before the service answered it', () => {
   const paper = hold('PAPER', { _id: 'm1', members: people(me) });
   hold('PAPER_ITEM', { _id: 'b1', paperId: 'm1', type: 'node' });
