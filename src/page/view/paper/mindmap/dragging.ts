@@ -21,8 +21,8 @@ export function startDrag(map: MindMap, press: PointerEvent, item: PaperItem): v
 }
 
 function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
-  const { scene, layout, paperItems } = map;
-  const { model: item, parent } = node;
+  const { scene, scroller, layout, paperItems } = map;
+  const { model: item } = node;
   const marker = new SlotMarker(map);
   let lit: LayoutTreeNode | undefined;
   let look = '';
@@ -34,6 +34,7 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
     scene.isShown(id) &&
     !paperItems.getParentIds(model).includes(item.id);
   const findTarget = ({ at, hasCommand }: Hand): LayoutTreeNode | undefined => {
+    const { parent } = node;
     const found = parent && hasCommand ? undefined : layout.nearest(at.x, at.y, node);
     // The words of a floating idea take the place of those that stand there, unless it becomes a child.
     const isOpen = found && (parent || hasCommand || map.mayChange(found.model));
@@ -41,6 +42,7 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
   };
   /** In the tree styles a branch that is taken to the other side of the centre can only become a main branch there. */
   const findSlot = ({ dx, dy }: Hand): Slot | undefined => {
+    const { parent } = node;
     const root = layout.node;
     if (!parent || !root) return undefined;
     const at = { x: node.cx + dx, y: node.y + dy };
@@ -58,12 +60,20 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
     scene.setState(item, { opacity: target && opacity, edgeOpacity: isLoose ? 0 : undefined });
   };
 
+  /** Others may have moved its parent since the press, or it to another one: its place counts from there, and is still under the pointer. */
+  const catchUp = (hand: Hand): Hand => {
+    const { x, y } = scroller.toClient({ x: node.cx + hand.dx, y: node.y + hand.dy });
+    map.flushLayout();
+    const at = scroller.toMap({ clientX: x, clientY: y });
+    return { ...hand, dx: at.x - node.cx, dy: at.y - node.y };
+  };
+
   return {
     move: (hand) => {
       const target = findTarget(hand);
       const slot = target ? undefined : findSlot(hand);
       const hint = hand.hasCommand ? i18n.getSingular('Add child branch') : i18n.getSingular('Add to branch');
-      light(target, hint, slot?.parent !== parent);
+      light(target, hint, slot?.parent !== node.parent);
       marker.show(slot);
       scene.translate(node, hand.dx, hand.dy);
     },
@@ -71,8 +81,10 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
       light(undefined);
       marker.show(undefined);
     },
-    drop: (hand) => {
-      const target = findTarget(hand);
+    drop: (last) => {
+      const target = findTarget(last);
+      const hand = catchUp(last);
+      const { parent } = node;
       if (target && !parent) {
         if (hand.hasCommand) convertFloatingIdeaToChildBranch(map, item, target);
         else copyFloatingIdeaToBranch(map, item, target.model);

@@ -83,6 +83,8 @@ function organicSteps(map: MindMap, parent: LayoutTreeNode, from: Point, preview
     clear: () => preview.el.remove(),
     drop: (hand) => {
       const { at, hasShift: box } = hand;
+      // Others may have moved the parent since the press.
+      map.flushLayout();
       const relative = { x: at.x - parent.x, y: at.y - parent.y };
       const controlPoints = trail.length > 1 ? absoluteToRelativePoints(parent, at, bendsTo(hand)) : null;
       doAdd(map, { ...branchValues(map, slotAt(parent, at), { box }), relative, controlPoints });

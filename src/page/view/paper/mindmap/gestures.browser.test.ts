@@ -4,12 +4,14 @@ import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Events } from '../../../base/halvoran/events';
 import { find } from '../../../base/test_page';
 import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
+import type { PaperItem } from '../../../model/paper_item';
 import { editorEl, garden, oneStepTo, openGarden, outlineOf } from '../edit/test_editing';
 import { convertFloatingIdeaToChildBranch } from './floating_ideas';
 import { panStep } from './gesture';
 import { resizedPicture, turnAround, withPoint } from './shape_rules';
 
 const mouse = new TestMouse();
+type Garden = Awaited<ReturnType<typeof openGarden>>;
 
 test.each([
   ['onto another branch', 'books', 'permit', 0, 0, 'Garden(Shelves(Boards Paint) Permit(Books))'],
@@ -62,6 +64,24 @@ test('an organic branch takes its children to the other side, and back at an und
   expect(await travel('undo')).toBe(garden);
   expect(nodeOf(paint).right).toBe(true);
 });
+
+test.each([
+  ['its parent', ({ shelves }) => [shelves, { relative: { x: 320, y: -200 } }]],
+  ['it to another parent', ({ paint, books }) => [paint, { parentId: books.id, relative: { x: -180, y: 0 } }]],
+] satisfies [string, (garden: Garden) => [PaperItem, Partial<PaperItem['attributes']>]][])(
+  'an organic branch stays where it is dropped, though somebody else has moved %s meanwhile',
+  async (_, changeOf) => {
+    const open = await openGarden({ themeId: 'organic' });
+    const { screen, map, at, nodeOf, paint } = open;
+    const end = at(paint, 60, 250);
+    const { x, y } = map.scroller.toMap({ clientX: end.x, clientY: end.y });
+    await mouse.press(at(paint));
+    await mouse.move(end);
+    screen.changeElsewhere(...changeOf(open));
+    await mouse.release();
+    expect([nodeOf(paint).cx, nodeOf(paint).y].map(Math.round)).toEqual([x, y].map(Math.round));
+  },
+);
 
 test('the map pans while the pointer is held at its edge, and the branch stays in the hand', async () => {
   const { map, at, nodeOf, permit } = await openGarden();
