@@ -1,4 +1,5 @@
 import { i18n } from '../../../../shared/i18n/current';
+import type { Point } from '../../../../shared/protocol/fields/entries';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { asLastChild, parentStyles, takesChildren } from '../edit/adding';
@@ -12,20 +13,22 @@ import { SlotMarker } from './slot_marker';
 /** Carries a branch with all below it, or a floating idea. Nothing is written before the drop. */
 export function startDrag(map: MindMap, press: PointerEvent, item: PaperItem): void {
   if (!item.isNode() && item.getType() !== 'floatingidea') return;
-  const start = (): GestureSteps | undefined => {
+  const start = (from: Point): GestureSteps | undefined => {
     const node = map.layout.lookupNode(item.id);
     const isFree = node && !map.presentingBookmarks && item.canEditInCaptureMode(map.entityManager);
-    return isFree && map.movePermissionCheck(item) ? dragSteps(map, node) : undefined;
+    return isFree && map.movePermissionCheck(item) ? dragSteps(map, node, from) : undefined;
   };
   trackGesture(map, press, { kind: 'drag', item, start });
 }
 
-function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
+function dragSteps(map: MindMap, node: LayoutTreeNode, from: Point): GestureSteps {
   const { scene, scroller, layout, paperItems } = map;
   const { model: item } = node;
   const marker = new SlotMarker(map);
   let lit: LayoutTreeNode | undefined;
   let look = '';
+  /** Names stand close to the lines of others: what lies under the press is a target only once the pointer has been elsewhere. */
+  let passed = layout.nearest(from.x, from.y, node);
 
   /** Its parent may have changed elsewhere since the last layout, and must not come to hang below it. */
   const takesIt = ({ id, model }: LayoutTreeNode): boolean =>
@@ -35,7 +38,9 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
     !paperItems.getParentIds(model).includes(item.id);
   const findTarget = ({ at, hasCommand }: Hand): LayoutTreeNode | undefined => {
     const { parent } = node;
-    const found = parent && hasCommand ? undefined : layout.nearest(at.x, at.y, node);
+    const under = layout.nearest(at.x, at.y, node);
+    if (under !== passed) passed = undefined;
+    const found = passed || (parent && hasCommand) ? undefined : under;
     // The words of a floating idea take the place of those that stand there, unless it becomes a child.
     const isOpen = found && (parent || hasCommand || map.mayChange(found.model));
     return isOpen && takesIt(found) ? found : undefined;

@@ -83,6 +83,15 @@ test.each([
   },
 );
 
+test('a branch whose end lies close to another one is only shifted a little', async () => {
+  const { add, at, nodeOf, shelves } = await openGarden({ themeId: 'organic', layoutType: 'NONE' });
+  const pegs = add(shelves, 'Pegs', { relative: { x: 180, y: -20 } });
+  const { x, y } = nodeOf(pegs);
+  await mouse.drag(at(pegs), at(pegs, -8, 2));
+  expect(pegs.getParentId()).toBe(shelves.id);
+  expect([nodeOf(pegs).x - x, nodeOf(pegs).y - y].map(Math.round)).toEqual([-8, 2]);
+});
+
 test('the map pans while the pointer is held at its edge, and the branch stays in the hand', async () => {
   const { map, at, nodeOf, permit } = await openGarden();
   const { top } = map.getScrollerValues();
