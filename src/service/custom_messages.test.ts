@@ -241,6 +241,26 @@ test('what an edit moves besides its own thing stays where somebody else has put
   ]);
 });
 
+test('what was moved because of a refused edit stays where it was', async () => {
+  const paperId = await createPaper('Map');
+  const relative = { x: 1, y: 1 };
+  const make = (given: object): Promise<string> =>
+    ann.create('PAPER_ITEM', { paperId, type: 'node', relative, ...given });
+  const id = await make({});
+  const [below, beside] = [await make({ parentId: id }), await make({})];
+  const places = { paperId, paperItems: [{ paperItemId: beside, relative: { x: 2, y: 2 } }] };
+  const statusesAfter = async (parentId: string | null): Promise<unknown[]> => {
+    const move = ann.message('UPDATE_ENTITY', { type: 'PAPER_ITEM', id, patches: [set('parentId', parentId)] });
+    await ann.sync(move, { ...ann.message('SYNC_POSITIONS', places), follows: [move['_id']] });
+    const results = (await ann.news()).flatMap((news) => (news.type === 'SYNC_RESULTS' ? news.data.results : []));
+    return results.slice(-2).map(({ status }) => status);
+  };
+  const placeOfBeside = async (): Promise<unknown> =>
+    list((await ann.entity('papers', paperId)).body['paperItems']).find(({ _id }) => _id === beside)?.['relative'];
+  expect([await statusesAfter(below), await placeOfBeside()]).toEqual([[409, 409], relative]);
+  expect([await statusesAfter(null), await placeOfBeside()]).toEqual([[200, 200], { x: 2, y: 2 }]);
+});
+
 test('a map and its task board have the same members', async () => {
   const paperId = await createPaper('Map');
   const projectId = await ann.create('PROJECT', {

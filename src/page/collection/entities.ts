@@ -90,6 +90,8 @@ export interface CustomMessage<T extends ClientMessageType> {
   processedCallback?: (result: MessageResult) => void;
   /** An entity's id that is stored with the message and not sent. */
   wantedFor?: string;
+  /** The messages that it follows from: it counts only with them. */
+  follows?: readonly string[];
 }
 
 /** What models, collections and rules need of the entity manager, which alone writes entities. */
@@ -104,7 +106,8 @@ export interface EntityStore {
   beginBatch(): string;
   /** Runs an edit of the batch. When it throws, the whole batch is taken back and the answer is false. */
   addBatchItemOrRollback(options: { batchId: string; addItem: () => unknown }): boolean;
-  commitBatch(options: { batchId: string; persistToDbCallback?: () => void }): void;
+  /** Answers the ids of its messages. */
+  commitBatch(options: { batchId: string; persistToDbCallback?: () => void }): readonly string[];
   /** Everything between these two is one undo step. */
   beginCompoundUpdate(): void;
   endCompoundUpdate(): void;

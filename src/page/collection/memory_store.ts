@@ -78,8 +78,9 @@ export class MemoryStore implements EntityStore {
     return true;
   }
 
-  commitBatch({ persistToDbCallback }: { persistToDbCallback?: () => void }): void {
+  commitBatch({ persistToDbCallback }: { persistToDbCallback?: () => void }): string[] {
     persistToDbCallback?.();
+    return [];
   }
 
   beginCompoundUpdate(): void {}

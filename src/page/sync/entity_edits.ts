@@ -177,18 +177,20 @@ export class EntityEdits {
     return batchId;
   }
 
-  commitBatch(batchId: string, callback?: () => void): void {
+  commitBatch(batchId: string, callback?: () => void): string[] {
     const batch = this.#batches.get(batchId);
-    if (!batch) return;
+    if (!batch) return [];
     this.#batches.delete(batchId);
+    const ids = batch.entries.map(({ message }) => message._id);
     const { records, outbound, databases } = this.core;
     settle(() => {
-      records.moveToTop(batch.entries.map(({ message }) => message._id));
+      records.moveToTop(ids);
       for (const { kind, id } of records.fold(batch.local._id)) databases.write(kind, [id]);
     });
     outbound.queueMessages(batch.entries);
     const callbacks = callback ? [...batch.callbacks, callback] : batch.callbacks;
     if (callbacks.length) this.#whenWritten(() => runAll(callbacks));
+    return ids;
   }
 
   /** Takes back all that the batch has changed. Answers whether it was open. */

@@ -133,7 +133,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 
   /** What the message changes on the items of a map is shown at once, and belongs to the message. */
   queueCustomMessage<T extends ClientMessageType>(custom: CustomMessage<T>): void {
-    const { messageType, data, processedCallback, wantedFor } = custom;
+    const { messageType, data, processedCallback, wantedFor, follows } = custom;
     this.#edits.requireSender();
     const places: unknown = 'paperItems' in data ? data.paperItems : undefined;
     if (Array.isArray(places) && places.length > placesAtOnce) {
@@ -146,7 +146,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
       return;
     }
     const message = Message.BuildBaseMessage(this.service.getClientId(), messageType, data) as ClientMessageRecord;
-    if (wantedFor) Object.assign(message, { wantedFor });
+    Object.assign(message, { ...(wantedFor && { wantedFor }), ...(follows?.length && { follows }) });
     this.#edits.queue(message, processedCallback, () => this.#ownMessages.showForwarded(message, false));
   }
 
@@ -185,8 +185,14 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     }
   }
 
-  commitBatch({ batchId, persistToDbCallback }: { batchId: string; persistToDbCallback?: () => void }): void {
-    this.#edits.commitBatch(batchId, persistToDbCallback);
+  commitBatch({
+    batchId,
+    persistToDbCallback,
+  }: {
+    batchId: string;
+    persistToDbCallback?: () => void;
+  }): readonly string[] {
+    return this.#edits.commitBatch(batchId, persistToDbCallback);
   }
 
   rollbackBatch(batchId: string): void {

@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/json';
 import { isEntityKind } from '../../shared/protocol/kinds';
+import { limits } from '../../shared/protocol/limits';
 import { type MessageResult, messageTypes } from '../../shared/protocol/message';
 import type { Core, Session } from './core';
 import { applyCustomMessage } from './client/custom';
@@ -140,11 +141,21 @@ function applyMessage(work: Work, message: Message, corrections: Corrections): v
   const { type, userId, data } = message;
   if (userId !== undefined && userId !== null && userId !== work.actor.userId) throw new Refusal(403, 'WRONG_USER');
   if (!isRecord(data)) throw invalid('data');
+  requireAccepted(work, message['follows']);
   requireMessageSize(type, data);
   if (isGuest(work.find('USER', work.actor.userId))) requireGuestMessage(type, data);
   if (type === 'CREATE_ENTITY') createByClient(work, data, corrections);
   else if (type === 'UPDATE_ENTITY') updateByClient(work, data);
   else applyCustomMessage(work, String(type), data);
+}
+
+/** What was moved because of a refused edit doesn't stay either. */
+function requireAccepted(work: Work, follows: unknown): void {
+  if (!Array.isArray(follows)) return;
+  for (const messageId of follows.slice(0, limits.change)) {
+    const result = isId(messageId) ? work.readRecord('result', `${work.actor.userId}/${messageId}`) : undefined;
+    if (result !== undefined && (JSON.parse(result) as Result).status >= 300) throw new Refusal(409, 'NOT_ACCEPTED');
+  }
 }
 
 /** The sender already shows the change: it gets the entity as it is, or loses what was never made. */

@@ -115,7 +115,13 @@ interface MessageBase {
 
 /** What a client queues, stores and sends. */
 export type ClientMessageRecord<K extends ClientMessageType = ClientMessageType> = {
-  [T in K]: MessageBase & { type: T; clientId: string; data: ClientMessageData[T] };
+  [T in K]: MessageBase & {
+    type: T;
+    clientId: string;
+    data: ClientMessageData[T];
+    /** The messages before it that it follows from: if one of them was refused, so is this one. */
+    follows?: readonly string[];
+  };
 }[K];
 
 /** What the service tells, numbered for each user without gaps. */

@@ -289,7 +289,8 @@ test('an organic branch takes its subtree along across the centre', async () => 
   const twig = add(one, 'Twig');
   inOneStep(map, (step) => step.update(one, { relative: { x: -250, y: 0 } }));
   await expect.poll(() => map.layout.lookupNode(twig.id)?.x).toBe(-450);
-  expect(screen.sent.at(-1)).toMatchObject({ type: 'SYNC_POSITIONS' });
+  const [move, places] = screen.sent.slice(-2);
+  expect(places).toMatchObject({ type: 'SYNC_POSITIONS', follows: [move?._id] });
   expect(map.layers.edges.textContent).toContain('One');
 });
 

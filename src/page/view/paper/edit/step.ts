@@ -55,12 +55,16 @@ function placedPatches(item: PaperItem, patches: readonly Patch[]): readonly Pat
 }
 
 /** Stores where branches stand, in the step that is open. */
-export function storePlaces({ model, entityManager }: Writer, moved: readonly MovedBranch[], undoable = true): void {
+export function storePlaces(
+  { model, entityManager }: Writer,
+  moved: readonly MovedBranch[],
+  { undoable = true, follows }: { undoable?: boolean; follows?: readonly string[] } = {},
+): void {
   if (!moved.length) return;
   const data = (paperItems: readonly BranchPosition[]) => ({ paperId: model.id, paperItems: [...paperItems] });
   const before = moved.map(({ paperItemId, relative, from }) => ({ paperItemId, relative: from ?? relative }));
   if (undoable) entityManager.undoManager.addPlaces('SYNC_POSITIONS', data(before), data(moved));
-  entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: data(moved) });
+  entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: data(moved), ...(follows && { follows }) });
 }
 
 /**
@@ -95,8 +99,8 @@ export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = t
     settle(() => {
       try {
         const result = run(step);
-        entityManager.commitBatch({ batchId });
-        storePlaces(map, map.placesAround?.([...placed.values()]) ?? [], undoable);
+        const follows = entityManager.commitBatch({ batchId });
+        storePlaces(map, map.placesAround?.([...placed.values()]) ?? [], { undoable, follows });
         return result;
       } catch (error) {
         entityManager.rollbackBatch(batchId);
