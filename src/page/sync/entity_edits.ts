@@ -149,7 +149,7 @@ export class EntityEdits {
   }
 
   /** Sends and stores a draft as it is now, like any entity that is created. */
-  keepDraft(kind: EntityKind, model: EntityModel, sending: Pick<Sending, 'processedCallback'>): void {
+  keepDraft(kind: EntityKind, model: EntityModel, sending: Pick<Sending, 'processedCallback' | 'batchId'>): void {
     const owner = this.#drafts.get(model.id);
     if (!owner) return;
     this.requireSender();

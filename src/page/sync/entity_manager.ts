@@ -157,7 +157,10 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     return model;
   }
 
-  keepDraft(entity: AnyEntity, options: { processedCallback?: (result: MessageResult) => void } = {}): void {
+  keepDraft(
+    entity: AnyEntity,
+    options: { processedCallback?: (result: MessageResult) => void; batchId?: string } = {},
+  ): void {
     if (!this.#edits.isDraft(entity)) return;
     this.#edits.requireSender();
     this.maybeUndoableEdit('CREATE_ENTITY', entity);

@@ -91,7 +91,7 @@ export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = t
       entityManager.updateEntity({ entity, patches: placedPatches(entity, patches), batchId, undoable });
     },
     keep: (draft) => {
-      entityManager.keepDraft(draft);
+      entityManager.keepDraft(draft, { batchId });
       place(draft);
     },
   };
