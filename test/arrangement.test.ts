@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { set, TestClient } from '../src/service/test_service';
 import { createAccount, Seat } from './seat';
 import { type RunningService, startService } from './service_line';
@@ -52,6 +52,10 @@ const seenIn = async ({ page }: Seat): Promise<unknown> =>
       .evaluateAll((nodes) => nodes.map((node): [string, unknown] => [node.id, node.getAttribute('style')])),
   );
 
+/** Each is read anew every time, for branches glide to their places. */
+const expectAlike = async (one: Seat, other: Seat): Promise<void> =>
+  vi.waitFor(async () => expect(await seenIn(one)).toEqual(await seenIn(other)));
+
 test('what somebody drags stays there when another one, who was offline, has made room beside it, and after the undo', async () => {
   const { paperId, ids } = await createMap();
   const x = await openMap('Garden');
@@ -77,12 +81,12 @@ test('what somebody drags stays there when another one, who was offline, has mad
   expect(after).toMatchObject({ Seeds: dragged });
   expect(after['Soil']).not.toEqual(before['Soil']);
   const y = await openMap('Garden');
-  await expect.poll(() => seenIn(x)).toEqual(await seenIn(y));
+  await expectAlike(x, y);
 
   for (const name of ['Sand', 'Peat', 'Lime']) {
     await x.page.keyboard.press('Control+z');
     await x.page.locator('#mindmap-edges').getByText(name, { exact: true }).waitFor({ state: 'detached' });
   }
   await expect.poll(stored).toEqual({ ...before, Seeds: dragged });
-  await expect.poll(() => seenIn(y)).toEqual(await seenIn(x));
+  await expectAlike(x, y);
 });
