@@ -17,6 +17,8 @@ import type { Session } from './session';
 const messagesInOneBatch = 200;
 /** Long enough to get on, short enough that nobody notices. */
 const sliceMs = 12;
+/** Room for some hundred things that were changed together, which begin a run. */
+const firstSliceMs = 50;
 /** So many entities that a message refers to are fetched one by one; with more, everything is loaded anew. */
 const mostReferences = 15;
 const restMs = 2000;
@@ -206,8 +208,8 @@ export class Inbound {
     try {
       // What was changed together comes as several messages, and is seen at once.
       await session.during(nextTurn());
-      while (this.#fill()) {
-        const rest = this.#takeSlice();
+      for (let mostMs = firstSliceMs; this.#fill(); mostMs = sliceMs) {
+        const rest = this.#takeSlice(mostMs);
         await session.during(rest ?? nextTurn());
       }
       await session.during(session.entityManager.saveRun(this.#lastTaken, this.#lastId));
@@ -231,8 +233,8 @@ export class Inbound {
   }
 
   /** Takes messages until time is up, or one needs something of the service first: then answers the rest of that one. */
-  #takeSlice(): Promise<void> | undefined {
-    const until = Date.now() + sliceMs;
+  #takeSlice(mostMs: number): Promise<void> | undefined {
+    const until = Date.now() + mostMs;
     return settle(() => {
       for (let message = this.#batch[0]; message && this.#isOpen && Date.now() < until; message = this.#batch[0]) {
         const rest = this.#take(message);

@@ -14,7 +14,7 @@ import type { ApiResult, Done, RequestHandle } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { LocalStore } from '../sync/storage/local_store';
 import type { Session } from './session';
-import { signOutLocally } from './sign_out';
+import { signOutLocally, writesEnded } from './sign_out';
 import { startSession } from './start';
 import { createSession, OtherClient } from './test_session';
 import { keepCopyOfParted } from './unsafe_edits';
@@ -31,11 +31,15 @@ beforeEach(async () => {
   ({ service, close } = await startRunningService());
   await signUp(service);
 });
-afterEach(() => {
-  for (const session of sessions.splice(0)) session.end();
+afterEach(async () => {
+  const ended = sessions.splice(0);
+  for (const session of ended) session.end();
   close();
   conf.sync.usePubnub = true;
   vi.restoreAllMocks();
+  // The next test has stores of its own: a late write, or one that is tried again, would reach those.
+  await writesEnded();
+  for (const { entityManager } of ended) entityManager.closeDatabases();
 });
 
 async function start(): Promise<ReturnType<typeof createSession>> {
@@ -548,8 +552,13 @@ it('fetches somebody who joins a team, of whom it has only the name', async () =
 it('shows at once what comes together over the stream', async () => {
   const { session } = await start();
   const { entityManager, inboundMessageManager } = session;
-  const boards = ['Garden', 'House'].map((name) => addBoard(session, name));
+  const boards = Array.from({ length: 40 }, () => addBoard(session, 'Garden'));
   await settled(session);
+  let now = Date.now();
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now);
+  onTestFinished(() => clock.mockRestore());
+  // To take in each of them needs a millisecond.
+  entityManager.getCollection('PROJECT').on('change:name', () => now++);
   // What came before has been dealt with.
   await session.inbound.close();
   session.inbound.open();
@@ -567,7 +576,7 @@ it('shows at once what comes together over the stream', async () => {
     // As a browser does between two events of one piece of the stream.
     await new Promise<void>((resolve) => process.nextTick(resolve));
   }
-  await vi.waitFor(() => expect(seen).toEqual([['Plot 0', 'Plot 1']]));
+  await vi.waitFor(() => expect(seen).toEqual([boards.map((_, index) => `Plot ${index}`)]));
 });
 
 it.each(['register', 'init'] as const)('does nothing more once it has ended during %s', async (name) => {
