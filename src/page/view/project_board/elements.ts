@@ -1,3 +1,4 @@
+import { compareListItems } from '../../../shared/derive/list_position';
 import { i18n } from '../../../shared/i18n/current';
 import { hasImageExtension } from '../../../shared/file_names';
 import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
@@ -92,6 +93,12 @@ export const isCollection = (item: Item): boolean => ['list', 'group'].includes(
 /** Only cards line up: areas, collections and drawings lie freely. */
 export const fitsInCollection = (content: Content): boolean =>
   !['section', 'list', 'group', 'stroke'].includes(kindOf(content));
+
+/** Two people may put something on top of everything at once: the older of the two lies lower, in every window alike. */
+export const byAge = ({ attributes: a }: Item, { attributes: b }: Item): number =>
+  compareListItems({ id: a._id, fallback: a.createdAt }, { id: b._id, fallback: b.createdAt });
+/** The topmost one comes last. */
+export const byDepth = (a: Item, b: Item): number => a.get('zIndex') - b.get('zIndex') || byAge(a, b);
 
 /** The papers that notes are cut from, each with the hue of its sidebar. */
 export const papers = (): readonly { fill: string; name: string; hue: number }[] => [

@@ -2,7 +2,7 @@ import { Events } from '../../../base/halvoran/events';
 import { isVote } from '../../../model/reactions';
 import { openBoard } from '../../board/kinds';
 import { toggleReaction } from '../../reaction/reactions';
-import { type Item, kindOf, type Looks, ownFileOf, traitsOf } from '../elements';
+import { byDepth, type Item, kindOf, type Looks, ownFileOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 import { moved, type Point } from './geometry';
 
@@ -45,7 +45,7 @@ export class Actions {
   /** Among themselves they keep their order. */
   stack(side: 'front' | 'back'): void {
     const { edits, scene } = this.canvas;
-    const items = this.unlocked.toSorted((a, b) => a.get('zIndex') - b.get('zIndex'));
+    const items = this.unlocked.toSorted(byDepth);
     if (!edits.check('update/zIndex', items)) return;
     const lowest = scene.items.reduce((least, item) => Math.min(least, item.get('zIndex')), 0);
     const from = side === 'front' ? edits.nextZIndex : lowest - items.length;

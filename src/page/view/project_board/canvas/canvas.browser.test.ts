@@ -251,6 +251,23 @@ test('A section that somebody else moves while its edge is in the hand keeps its
   expect(placeOf(held)).toEqual({ parentId: section.id, x: 40, y: 80 });
 });
 
+test('Of two notes that lie equally high, the newer one is on top, whichever came or was moved first', async () => {
+  const { screen, canvas } = await start();
+  const [newer, older] = ['2026-03-02T08:00:00.000Z', '2026-03-01T08:00:00.000Z'].map((createdAt) => {
+    const place = { projectBoardId: canvas.board.id, position: { x: 300, y: 300 }, zIndex: 1 };
+    return screen.put('PROJECT_BOARD_ITEM', { type: 'note', createdAt, ...place });
+  });
+  const topmost = (x: number): Item | undefined => canvas.scene.itemAt(document.elementFromPoint(x, 350));
+  expect(topmost(350)).toBe(newer);
+  await mouse.drag({ x: 350, y: 350 }, { x: 750, y: 350 });
+  expect(topmost(350)).toBe(older);
+  await mouse.drag({ x: 350, y: 350 }, { x: 750, y: 350 });
+  expect([topmost(350), topmost(750)]).toEqual([undefined, newer]);
+  canvas.select([newer, older].filter((note) => note !== undefined));
+  canvas.actions.stack('front');
+  expect(topmost(750)).toBe(newer);
+});
+
 test('A screen reader hears where the keys have moved an element to', async () => {
   const { put, canvas } = await start();
   const told = (): unknown => document.querySelector('[aria-live=assertive]')?.textContent;

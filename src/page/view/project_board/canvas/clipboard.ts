@@ -4,7 +4,7 @@ import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { linkDraft } from '../../attachment/sources';
-import { type Changes, type Content, type Item, kindOf, noteOf, ownFileOf, titleOf } from '../elements';
+import { byDepth, type Changes, type Content, type Item, kindOf, noteOf, ownFileOf, titleOf } from '../elements';
 import type { Canvas } from './canvas';
 import { around, freePlace, moved, type Point, type Rect, union } from './geometry';
 import type { Spot } from './insertion';
@@ -121,7 +121,7 @@ export class Clipboard {
       const content = { ...Object.fromEntries(kept), type: item.getType(), attachments: file ? [file] : [] };
       return { item, content: clone({ ...content, originalId: item.id }), children: edits.rowsOf(item).map(copyOf) };
     };
-    const stacked = items.toSorted((a, b) => a.get('zIndex') - b.get('zIndex'));
+    const stacked = items.toSorted(byDepth);
     return stacked.map((item) => ({ ...copyOf(item), rect: scene.rectOf(item) }));
   }
 

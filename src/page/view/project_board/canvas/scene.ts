@@ -3,7 +3,19 @@ import { drawOrMark } from '../../../base/draw_or_mark';
 import type { Settled } from '../../../base/halvoran/collection';
 import { isLight } from '../../../base/luminance/util';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
-import { colourOf, isCollection, isSection, type Item, kindOf, plainInk, sizeOf, titleOf, traitsOf } from '../elements';
+import {
+  byAge,
+  byDepth,
+  colourOf,
+  isCollection,
+  isSection,
+  type Item,
+  kindOf,
+  plainInk,
+  sizeOf,
+  titleOf,
+  traitsOf,
+} from '../elements';
 import type { Canvas } from './canvas';
 import { drawElement } from './element_template';
 import { byReadingOrder, centreOf, covers, overlaps, type Point, type Rect, union } from './geometry';
@@ -31,6 +43,8 @@ export class Scene {
   /** What is in the hand stands here, so that one transform moves all of it. */
   readonly hand = document.createElement('div');
   readonly #nodes = new Map<string, Node>();
+  /** The same in the order of their age, once that is asked for. */
+  #byAge: readonly Node[] | undefined;
   /** Sections and collections. */
   readonly #holders = new Set<Item>();
   /** A gesture shows these as it likes: changes from elsewhere wait until it ends. */
@@ -130,7 +144,7 @@ export class Scene {
       (item) => isWanted(item) && covers(this.rectOf(item), point) && !isInHand(item),
     );
     const inner = found.filter((item) => !found.some((other) => this.parentOf(other) === item));
-    return inner.toSorted((a, b) => a.get('zIndex') - b.get('zIndex')).at(-1);
+    return inner.toSorted(byDepth).at(-1);
   }
 
   /** How a box on the board is stored: it belongs to the section under its middle, or under the point given. */
@@ -177,7 +191,7 @@ export class Scene {
       drawOrMark(
         item,
         () => this.#place(node),
-        () => el.isConnected || this.root.append(el),
+        () => el.isConnected || this.#hang(node, this.root),
       );
     }
     for (const node of nodes) this.#fill(node);
@@ -218,6 +232,7 @@ export class Scene {
     el.role = 'group';
     const node: Node = { item, el, isFilled: false };
     this.#nodes.set(item.id, node);
+    this.#byAge = undefined;
     if (!isSection(item) && !isCollection(item)) return;
     this.#holders.add(item);
     this.#heldOf(node);
@@ -226,6 +241,7 @@ export class Scene {
   #forget({ item, el }: Node): void {
     el.remove();
     this.#nodes.delete(item.id);
+    this.#byAge = undefined;
     this.#holders.delete(item);
   }
 
@@ -236,7 +252,8 @@ export class Scene {
     return node.held;
   }
 
-  #place({ item, el }: Node): void {
+  #place(node: Node): void {
+    const { item, el } = node;
     const { attributes } = item;
     const { position, fill, stroke, textProperties, zIndex, userIdEditing, boxShape } = attributes;
     const { style, dataset, classList } = el;
@@ -268,8 +285,17 @@ export class Scene {
     else style.zIndex = isFree ? String(depth) : '';
     const home = parent ? this.#heldOf(parent) : this.root;
     // What held it a moment ago may now be held by it.
-    if (parent && el.contains(parent.el)) this.root.append(parent.el);
-    if (el.parentNode !== home) put(el, home);
+    if (parent && el.contains(parent.el)) this.#hang(parent, this.root);
+    if (el.parentNode !== home) this.#hang(node, home);
+  }
+
+  /** Of two that lie equally high, the browser draws the later one on top: they stand by their age. */
+  #hang(node: Node, home: HTMLElement): void {
+    const nodes = (this.#byAge ??= [...this.#nodes.values()].toSorted((a, b) => byAge(a.item, b.item)));
+    let at = nodes.indexOf(node) - 1;
+    while (at >= 0 && nodes[at]?.el.parentNode !== home) at--;
+    const older = nodes[at]?.el;
+    put(node.el, home, older ? older.nextSibling : home.firstChild);
   }
 
   #arrange(list: Item): void {
@@ -320,7 +346,7 @@ export class Scene {
 }
 
 /** What is being written in keeps the focus. */
-function put(el: HTMLElement, home: HTMLElement, before: HTMLElement | null = null): void {
+function put(el: HTMLElement, home: HTMLElement, before: ChildNode | null): void {
   if (el.isConnected && home.isConnected) home.moveBefore(el, before);
   else home.insertBefore(el, before);
 }
