@@ -313,6 +313,27 @@ test('A branch whose box grows stays where somebody else has put it meanwhile', 
   expect(await readAfter(change({ width: 300, relative: { x: 250, y: 0 } }))).toEqual({ ...below, width: 300 });
 });
 
+test('What a redo moves besides goes back when somebody else has deleted its branch meanwhile', async () => {
+  const { entityManager } = session;
+  const { model, other, branch } = openMap();
+  const from = other.get('relative');
+  const placesAround = () => [{ paperItemId: other.id, relative: { x: 200, y: 160 }, from }];
+  await settled();
+  entityManager.undoManager.enable();
+  inOneStep({ model, entityManager, placesAround }, (step) => step.update(branch, { relative: { x: 200, y: 90 } }));
+  await turn('undo');
+  let redone: Promise<void> | undefined;
+  await whileAway(
+    () => (redone = turn('redo')),
+    async () => {
+      await redone;
+      expect(other.get('relative')).toEqual({ x: 200, y: 160 });
+      await colleague.update('PAPER_ITEM', branch.id, updatePatches({ deleted: true }));
+    },
+  );
+  expect(other.get('relative')).toEqual(from);
+});
+
 test('Of the children of a deleted branch, those that somebody else has moved meanwhile stay where they were put', async () => {
   const { entityManager } = session;
   const { model, idea, other, branch, add } = openMap();

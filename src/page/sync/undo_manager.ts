@@ -201,9 +201,13 @@ export class UndoManager implements UndoRecorder {
     if (isRemote && !stashed.isDeletedHere) this.#stash.delete(entityId);
   }
 
-  /** Sends the message again, which also applies it here. */
-  processCustomMessage<M extends PlacesMessage>(messageType: M, data: ClientMessageData[M]): void {
-    this.#entityManager.queueCustomMessage({ messageType, data });
+  /** Sends the message again, which also applies it here. It counts only with the edits that it follows. */
+  processCustomMessage<M extends PlacesMessage>(
+    messageType: M,
+    data: ClientMessageData[M],
+    follows: readonly string[],
+  ): void {
+    this.#entityManager.queueCustomMessage({ messageType, data, follows });
   }
 
   notifyUser(text: string): void {
@@ -315,10 +319,12 @@ export class UndoManager implements UndoRecorder {
         return;
       } else hasChanged = true;
     }
-    store.commitBatch({ batchId });
+    const edits = store.commitBatch({ batchId });
     if (obstacle && !hasChanged) return this.notifyUser(obstacle);
+    // What has made room goes back in any case.
+    const follows = direction === 'redo' ? edits : [];
     for (const record of records) {
-      if ('customMessage' in record) this.processCustomMessage(record.customMessage, record[side]);
+      if ('customMessage' in record) this.processCustomMessage(record.customMessage, record[side], follows);
     }
     this.#stackOf(direction === 'undo' ? 'redo' : 'undo').push(step);
   }
