@@ -522,9 +522,8 @@ it('fetches the categories around a new one on a board that was never opened, al
   await session.inbound.getAndQueueMessages();
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   restore();
-  await vi.waitFor(
-    () => expect(groups.models.map(({ id }) => id).toSorted()).toEqual([outer, middle, inner].toSorted()),
-    10_000,
+  await vi.waitFor(() =>
+    expect(groups.models.map(({ id }) => id).toSorted()).toEqual([outer, middle, inner].toSorted()),
   );
 });
 
