@@ -110,7 +110,8 @@ class Reader {
 const everything = ({ storage }: Core, work: Work): Held[] =>
   storage.listEntities(0, 10_000).flatMap(({ id }) => work.get(id) ?? []);
 
-test('nobody is told a word that is not theirs while others work', async () => {
+/** Everybody reads everything after each of its many steps. */
+test('nobody is told a word that is not theirs while others work', { timeout: 300_000 }, async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());
   const person = async (): Promise<TestClient> => {
