@@ -58,7 +58,9 @@ test('what a crash must not take is on the disk soon, a mark at once; drafts of 
   cache.updateTaskAddTagCache('task');
   expect(onDisk()).toEqual(['true', 'Hello']);
   Events.trigger('app:closing');
-  await expect.poll(onDisk, { timeout: 500 }).toEqual(['true', 'Hello!']);
+  // At the end of this turn, not after the usual pause.
+  await Promise.resolve();
+  expect(onDisk()).toEqual(['true', 'Hello!']);
   await openLasting(store);
   expect([cache.getTaskAddCommentCache('task'), cache.getTaskAddTagCache('task')]).toEqual(['Hello!', '']);
 });
