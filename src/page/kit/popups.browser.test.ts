@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
@@ -236,11 +236,14 @@ it.each<[string, string, (button: HTMLElement) => void]>([
   ['Enter in a dialog', '{Enter}', () => void openDialog(new Question())],
 ])('two quick presses of %s do not open it again, a later one does', async (_title, key, open) => {
   const opened = vi.fn(open);
+  // On a busy machine quick presses come slowly.
+  const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1000);
+  onTestFinished(() => time.mockRestore());
   aButton(opened).focus();
   await userEvent.keyboard('{Enter}');
   await userEvent.keyboard(`${key}${key}${key}`);
   expect([opened.mock.calls.length, focused()]).toEqual([1, 'Open']);
-  await new Promise((done) => setTimeout(done, 550));
+  time.mockReturnValue(1550);
   await userEvent.keyboard(key);
   expect(opened).toHaveBeenCalledTimes(2);
 });
