@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import '../css/index.css';
 import { Calendar } from './calendar';
@@ -87,9 +87,12 @@ describe('a text edited in place', () => {
 
   it('opens and closes once for each press of a key, however long', async () => {
     const { editor, saved } = anEditor({ opensOnClick: true });
+    // On a busy machine quick presses come slowly.
+    const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1000);
+    onTestFinished(() => time.mockRestore());
     await userEvent.keyboard('Roof{Enter>4/}{Enter}');
     expect([editor.isOpen, saved]).toEqual([false, ['Roof']]);
-    await new Promise((done) => setTimeout(done, 550));
+    time.mockReturnValue(1550);
     await userEvent.keyboard('{Enter>4/}');
     expect(editor.isOpen).toBe(true);
   });
