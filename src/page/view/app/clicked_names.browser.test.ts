@@ -57,8 +57,9 @@ async function placesOfNames(map: MindMap | RadialView): Promise<Map<string | un
   map.scroller.fit(false);
   map.scroller.zoomTo(1, false);
   map.drawForExport(undefined);
-  // Its lines glide to their places.
+  // Its lines glide to their places, where the first frame after that time has them.
   await new Promise((done) => setTimeout(done, 400));
+  await nextFrame();
   const middleOf = ([a, , c]: readonly Point[]): Point =>
     map.scroller.toMap({ clientX: ((a?.x ?? 0) + (c?.x ?? 0)) / 2, clientY: ((a?.y ?? 0) + (c?.y ?? 0)) / 2 });
   const places = writingsIn(map.el, '.edge-svg text, .header-text-container, .radial-segment-group > .text').map(
