@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import { startScreen } from '../../test_screen';
+import { parts } from './parts';
 
 const former = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME', 'WEBAPP_ONBOARDING_FIRST_PROJECT'];
 
@@ -12,6 +13,8 @@ test.each([
   ['project', 'gantt', 'GANTT'],
   ['overview-action-zone', undefined, 'AZ'],
 ])('the guide of "%s" in the mode %s stays until the person agrees to leave it', async (typeId, projectView, name) => {
+  // A busy machine is slow to bring new code to the browser: nothing below waits for that.
+  await parts.contentTypes[typeId]?.screen.code?.load();
   const screen = await startScreen({ user: { seenInfoMessages: former } });
   const seen = (): string[] => screen.user.get('seenInfoMessages').filter((key) => !former.includes(key));
   const { id: projectId } = screen.aBoard('PROJECT');
