@@ -111,7 +111,7 @@ test('older pages come in without moving what one reads, until the beginning is 
   const before = topOf();
   expect((await answer(recordsOf(model, 20, 50))).get('lt')).toBe(timeAt(50));
   await expect.poll(() => textsIn(el)).toHaveLength(80);
-  expect(topOf()).toBeCloseTo(before ?? 0, 0);
+  await expect.poll(topOf).toBeCloseTo(before ?? 0, 0);
   expect(textsIn(el, '.marker-message')).toEqual(['This is the start of the discussion']);
 });
 

@@ -75,7 +75,7 @@ test('older pulses come in without a jump, and a live one does not start the pag
   expect(older.url.searchParams.get('lt')).toBe(daysAgo(20));
   older.answer(200, { discussionMessages: pageOf(21), more: false });
   await expect.poll(() => texts().length).toBe(41);
-  expect(last?.getBoundingClientRect().top).toBeCloseTo(top ?? 0, 0);
+  await expect.poll(() => last?.getBoundingClientRect().top).toBeCloseTo(top ?? 0, 0);
 });
 
 test('offline the held pulses stay, with a way to try again', async () => {

@@ -133,7 +133,7 @@ test('it opens at the newest comment, and neither an older page nor a new commen
   await nextFrame();
   screen.changeElsewhere(task, { comments: upTo(61).map((index) => commentOf(index)) });
   await nextFrame();
-  expect(topOf('Word 30')).toBeCloseTo(top, -0.5);
+  await expect.poll(() => topOf('Word 30')).toBeCloseTo(top, -0.5);
 });
 
 test("an answer under somebody's comment mentions them and is confirmed", async () => {
