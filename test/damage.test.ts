@@ -24,7 +24,7 @@ test('a service that has begun anew signs out, and what this machine held is kep
   renameSync(join(folder, 'Service'), join(folder, 'Elsewhere'));
   await seat.start();
   await seat.page.locator('[name=password]').waitFor();
-  const [name = ''] = readdirSync(folder).filter((entry) => entry.startsWith('Local '));
+  const name = await vi.waitUntil(() => readdirSync(folder).find((entry) => entry.startsWith('Local ')));
   await seat.page.getByText(join(folder, name)).waitFor();
   expect(await seat.stored('PROJECT')).toEqual([]);
   await seat.end();
@@ -35,7 +35,7 @@ test('a service that has begun anew signs out, and what this machine held is kep
   renameSync(join(folder, name), join(folder, 'Local'));
   await seat.start();
   await seat.ready();
-  expect(await seat.boards()).toEqual(['Alpha']);
+  await expect.poll(() => seat.boards()).toEqual(['Alpha']);
 });
 
 const notice = (): Promise<string> => readNotice(seat.page);
@@ -68,9 +68,9 @@ test.each([
     expect(await notice()).toContain(file);
     await seat.page.keyboard.press('Enter');
     await seat.ready();
-    expect(await seat.boards()).toEqual(['Alpha']);
+    await expect.poll(() => seat.boards()).toEqual(['Alpha']);
     await seat.rename('Alpha', 'Beta');
-    expect(await seat.unsent()).toBe(1);
+    await expect.poll(() => seat.unsent()).toBe(1);
     await seat.end();
     expect(existsSync(file) && readFileSync(file, 'latin1')).toBe(harmed);
 
@@ -78,7 +78,7 @@ test.each([
     renameSync(backup, file);
     await seat.start();
     await seat.ready();
-    expect(await seat.boards()).toEqual(['Beta']);
+    await expect.poll(() => seat.boards()).toEqual(['Beta']);
     await expect.poll(() => seat.unsent()).toBe(0);
   },
 );
