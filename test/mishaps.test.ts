@@ -128,7 +128,7 @@ test('a full disk is told, and nobody closes the window over changes that stand 
   await seat.page.getByRole('button', { name: 'Stay' }).click();
   await fill(false);
   await notice.waitFor({ state: 'hidden' });
-  expect(await seat.unsent()).toBe(1);
+  await expect.poll(() => seat.unsent()).toBe(1);
 
   await fill(true);
   await seat.rename('Beta', 'Gamma');
