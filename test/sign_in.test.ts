@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { appCode } from '../src/service/http/secrets';
+import { waitForRest } from './day/colleague';
 import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
 import { passWelcome } from './seat';
 import { type RunningService, ServiceLine, startService } from './service_line';
@@ -102,22 +103,22 @@ test('somebody signs up, out and in again by keyboard, with a second factor', as
     await route.continue();
   });
   const button = page.locator('form .btn-primary');
+  await waitForRest(page);
   const before = await button.boundingBox();
   await type(page, ann.email, 'Tab', 'wrong', 'Enter', 'Enter');
   await page.getByText('Loading ...').waitFor();
-  expect(await button.boundingBox()).toEqual(before);
+  await expect.poll(() => button.boundingBox()).toEqual(before);
   answer();
-  await page.waitForSelector('.messages');
-  expect(await messages(page)).toEqual(['This email address and password do not match an account.']);
-  expect([asked, await button.textContent()].map((value) => String(value).trim())).toEqual(['1', 'Login']);
+  await expect.poll(() => messages(page)).toEqual(['This email address and password do not match an account.']);
+  await expect.poll(async () => (await button.textContent())?.trim()).toBe('Login');
+  expect(asked).toBe(1);
   await page.unroute('**/auth/login');
 
   // The refused password and code are typed over.
   await type(page, ann.password, 'Enter');
   await isFocused(page, 'code');
   await type(page, '123', 'Enter');
-  await page.waitForSelector('.messages');
-  expect(await messages(page)).toEqual(['This verification code is not right. Please try again.']);
+  await expect.poll(() => messages(page)).toEqual(['This verification code is not right. Please try again.']);
   await type(page, ` ${code()} `, 'Enter');
   await isSignedIn(page);
 
@@ -143,7 +144,7 @@ test('the steps after the sign-up follow one another, also when the program is s
   await signUp(page);
   await isFocused(page, 'usage');
   await type(page, 'Space', 'ArrowRight', 'Tab', 'Elm Street', 'Enter');
-  expect(await messages(page)).toEqual(['Please choose the type of your company.']);
+  await expect.poll(() => messages(page)).toEqual(['Please choose the type of your company.']);
   await type(page, 'Health', 'Tab', 'Tab', 'Enter');
 
   await page.getByText('Send it again').waitFor();
