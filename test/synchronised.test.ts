@@ -39,7 +39,7 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await x.rename('Alpha', 'Beta');
   await expect.poll(() => x.boards()).toEqual(['Beta']);
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
-  expect(await x.unsent()).toBe(1);
+  await expect.poll(() => x.unsent()).toBe(1);
   await expect.poll(() => y.boards()).toEqual(['Alpha']);
 
   // A start without the service shows the same, at once.
@@ -47,7 +47,7 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await x.start();
   await expect.poll(() => x.boards()).toEqual(['Beta']);
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
-  expect(await x.unsent()).toBe(1);
+  await expect.poll(() => x.unsent()).toBe(1);
 
   // Connected again, the change goes out once.
   x.line.requests.length = 0;
@@ -130,11 +130,11 @@ test('a sign-in that no longer counts costs no change', async () => {
   await x.rename('Alpha', 'Beta');
   await x.page.locator('[name=password]').waitFor();
   expect(await x.stored('PROJECT')).toEqual([]);
-  expect(await x.unsent()).toBe(1);
+  await expect.poll(() => x.unsent()).toBe(1);
   await x.page.unroute('**/v2/sync');
 
   await x.signIn(ann);
   await expect.poll(() => x.boards()).toEqual(['Beta']);
   await expect.poll(() => x.versionOf('Beta')).toBeGreaterThan(1);
-  expect(await x.unsent()).toBe(0);
+  await expect.poll(() => x.unsent()).toBe(0);
 });
