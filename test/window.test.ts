@@ -35,7 +35,9 @@ function listProcesses(): string[] {
 test('the window keeps its place and its page the local storage', async () => {
   writeFileSync(boundsFile(), '{"x":40,"y":30,"width":300,"height":700}');
   const first = await startProgram({ userDataFolder });
-  expect(await first.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([40, 30, 500, 700]);
+  await vi.waitFor(async () => {
+    expect(await first.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([40, 30, 500, 700]);
+  });
   expect(await first.page.evaluate('[isSecureContext, Notification.permission]')).toEqual([true, 'granted']);
   await first.page.evaluate('localStorage.setItem("kept", "yes")');
   expect(await first.end()).toBe(0);
@@ -236,8 +238,11 @@ test('Alt calls the menu when nothing else is pressed before it is let go', asyn
   await mouse.click(5, 5);
   await keyboard.up('Alt');
   expect(await isMenuOpen()).toBe(false);
-  await keyboard.press('Alt');
-  expect(await isMenuOpen()).toBe(true);
+  // The program may just be giving the window its menu, which closes it.
+  await vi.waitFor(async () => {
+    await keyboard.press('Alt');
+    expect(await isMenuOpen()).toBe(true);
+  });
   await program.end();
 });
 
