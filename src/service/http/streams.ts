@@ -4,7 +4,7 @@ import type { Delivery } from '../core/work';
 
 const maxWholeBytes = 32 * 1024;
 const aliveEveryMs = 25_000;
-/** How much is read ahead for a client that has missed something. */
+/** How much is written ahead for a client that still reads. */
 const bytesAtOnce = 256 * 1024;
 /** A page has one, and for a moment the one that it has lost. A new one ends the oldest. */
 const maxOfClient = 3;
@@ -83,14 +83,17 @@ export class Streams {
 
   push(deliveries: readonly Delivery[]): void {
     for (const { userId, number: first, texts } of deliveries) {
-      const streams = [...(this.#byUser.get(userId) ?? [])];
+      const streams = [...(this.#byUser.get(userId) ?? [])].filter(({ response }) => isTaking(response));
+      let written = 0;
       for (const [index, text] of texts.entries()) {
-        // Whoever still reads gets the rest from the disk afterwards.
-        const taking = streams.filter(({ response }) => isTaking(response));
+        // What was changed together is read together, or a window would show it in parts. Of more than that, whoever still reads gets the
+        // rest from the disk afterwards.
+        const taking = written < bytesAtOnce ? streams : streams.filter(({ response }) => isTaking(response));
         if (!taking.length) break;
         const number = first + index;
         const event = eventOf({ number, text });
         for (const stream of taking) write(stream, number, event);
+        written += event.length;
       }
     }
   }
