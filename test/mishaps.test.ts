@@ -155,6 +155,9 @@ test('files of this machine that are missing or damaged are filled anew, and los
   const seat = await takeSeat();
   const countStored = (): Promise<number[]> =>
     Promise.all(['PROJECT', 'USER', 'GROUP'].map(async (name) => (await seat.stored(name)).length));
+  // What was still on its way to the disk is there once the program has ended.
+  await seat.end();
+  await seat.start();
   const counts = await countStored();
   await seat.end();
   const fileOf = (name: string): string => join(seat.folder, 'Local', `${name}.db`);
