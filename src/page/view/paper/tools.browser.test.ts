@@ -98,6 +98,20 @@ test('markers add to the selection, and "Select children" takes only what shows'
   await expect.element(await find('#multi-select-toolbar-container')).not.toBeVisible();
 });
 
+test('a marker that goes from under the pointer leaves the buttons of other branches', async () => {
+  const { map, idea, add } = await openMap();
+  const shelves = add(idea, 'Shelves');
+  const boards = add(shelves, 'Boards');
+  map.selectionHandler.selectModels([shelves]);
+  const marker = await find(`#multi-selector-${shelves.id}`);
+  marker.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
+  map.selectionHandler.selectModels([boards]);
+  // Longer than a marker waits before it offers anything.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(marker.isConnected).toBe(false);
+  await expect.element(await find('#addChildRight')).toBeVisible();
+});
+
 test('the number of a level gives way to ideas that lie under it', async () => {
   const { map, idea, add } = await openMap();
   const branches = Array.from({ length: 12 }, (_, at) => add(idea, `Shelf ${at}`));

@@ -98,7 +98,8 @@ export function showMultiSelectors(map: MindMap): void {
       cancelWait?.();
       cancelWait =
         type === 'pointerover'
-          ? map.after(SELECT_DESCENDANTS_SHOW_DELAY, () => offerAt(marker))
+          ? // By then its item may no longer be marked, and nothing would take the offer back.
+            map.after(SELECT_DESCENDANTS_SHOW_DELAY, () => marker.isConnected && offerAt(marker))
           : map.after(SELECT_DESCENDANTS_HIDE_DELAY, () => offerAt(undefined));
     });
   }
