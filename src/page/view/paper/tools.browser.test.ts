@@ -101,14 +101,14 @@ test('markers add to the selection, and "Select children" takes only what shows'
 test('a marker that goes from under the pointer leaves the buttons of other branches', async () => {
   const { map, idea, add } = await openMap();
   const shelves = add(idea, 'Shelves');
-  const boards = add(shelves, 'Boards');
+  const [boards] = [add(shelves, 'Boards'), add(shelves, 'Paint')];
   map.selectionHandler.selectModels([shelves]);
   const marker = await find(`#multi-selector-${shelves.id}`);
   marker.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
   map.selectionHandler.selectModels([boards]);
+  await vi.waitUntil(() => !marker.isConnected);
   // Longer than a marker waits before it offers anything.
   await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(marker.isConnected).toBe(false);
   await expect.element(await find('#addChildRight')).toBeVisible();
 });
 
