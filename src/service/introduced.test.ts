@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ServerMessageRecord } from '../shared/protocol/message';
+import type { Patch } from '../shared/protocol/patch';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { ann, bob, service } from './test_people';
 import { Replica } from './test_replica';
 import { add, type Json, list, set, type TestClient } from './test_service';
@@ -88,6 +90,8 @@ test('only those read the name that others have given to somebody who waits who 
       windows.map(async (window) => `${String(nameIn(window))}, ${String(nameIn(await Replica.of(window.client)))}`),
     );
   };
+  // Whoever sends something takes in the news with its result, which a window would lack.
+  const sender = await ann.another();
   const eve = { _id: 'eve', userId: null, email, fullname: 'Eve Adams', permissionGroup: 'DEFAULT' };
   await ann.sync(ann.message('ADD_PROJECT_MEMBERS', { projectId: boardId, members: [eve] }));
   for (const one of [bob, dee]) await one.sync(one.message('ADD_CONTACTS', { emails: [email] }));
@@ -101,8 +105,21 @@ test('only those read the name that others have given to somebody who waits who 
   const [given, open] = ['Eve Adams, Eve Adams', 'eve, eve'];
   expect(await namesOfEve()).toEqual([given, open, open, open]);
 
-  for (const name of ['bob', 'cleo']) await ann.invite('PROJECT', boardId, name);
+  for (const name of ['bob', 'cleo']) await sender.invite('PROJECT', boardId, name);
   expect(await namesOfEve()).toEqual([given, given, given, open]);
+  const change = (...patches: Patch[]): Promise<Json> => sender.update('PROJECT', boardId, ...patches);
+  const leave = (userId: string): Promise<Json> =>
+    change(...new PatchBuilder().removeByObject('members', { userId }).getPatches());
+  await leave(bob.userId);
+  expect(await namesOfEve()).toEqual([given, open, given, open]);
+  const nameForAnn = async (): Promise<unknown> => (await namesOfEve())[0];
+  await change(set('deleted', true));
+  expect(await nameForAnn()).toBe(open);
+  await change(set('deleted', false));
+  expect(await nameForAnn()).toBe(given);
+  await leave(String(list((await ann.init())['users']).find((user) => user['email'] === email)?.['_id']));
+  expect(await nameForAnn()).toBe(open);
+  await sender.invite('PROJECT', boardId, 'eve');
   await ann.post('/auth/signup', { fullname: 'Eve Adams', email, password: 'correct horse' });
   expect(await namesOfEve()).toEqual([given, given, given, given]);
 });

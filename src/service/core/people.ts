@@ -1,12 +1,11 @@
 import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
 import { updatePatch } from '../../shared/derive/change';
-import { missingIn } from '../../shared/missing_in';
 import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { type Entity, held } from './entity';
 import { asStranger, openNameOf, seenBy } from './presented';
 import { invalid } from './refusal';
-import { memberIds, teamMates } from './sight';
+import { memberIds, sharesPlace, teamMates } from './sight';
 import type { Work } from './work';
 
 /** What is written to a person's record when it is made; the rest comes with the account. */
@@ -49,24 +48,27 @@ export function introduce(work: Work, user: Entity<'USER'>, readers: readonly st
   work.tell(others, 'CREATE_ENTITY', { type: 'USER', attributes, version: 1 });
 }
 
-type Place = Parameters<typeof memberIds>[0];
+type Place = Parameters<typeof memberIds>[0] & { deleted: boolean };
 
-/** Whoever comes to share a board or chat with somebody they know reads the name that others have given to that person. */
+/**
+ * Whoever comes to share a board or chat with somebody they know reads the name that others have given to that person, and no longer
+ * once they share none. All others get the record only then, or look for it no more.
+ */
 export function tellGivenNames(work: Work, before: Place | undefined, after: Place): void {
-  if (before?.members === after.members) return;
-  const tell = (id: string, readerId: string): void => {
+  if (before?.members === after.members && before.deleted === after.deleted) return;
+  const membersOf = (place: Place | undefined): Set<string> =>
+    new Set(place?.deleted === false ? memberIds(place) : []);
+  const [old, members] = [membersOf(before), membersOf(after)];
+  const all = [...new Set([...old, ...members])];
+  for (const id of all) {
     const user = work.find('USER', id);
-    if (!user || openNameOf(user) === user.fullname) return;
-    work.tell([readerId], 'UPDATE_ENTITY', { type: 'USER', id, patches: [updatePatch('fullname', user.fullname)] });
-  };
-  const members = memberIds(after);
-  for (const addedId of missingIn(before && memberIds(before), members)) {
-    const contacts = memberIds({ members: work.find('USER', addedId)?.contacts ?? [] });
-    const known = new Set([...contacts, ...teamMates(work, addedId)]);
-    // All others get the record only now.
-    for (const id of members.filter((member) => member !== addedId && known.has(member))) {
-      tell(id, addedId);
-      tell(addedId, id);
+    if (!user || openNameOf(user) === user.fullname) continue;
+    const known = new Set([...memberIds({ members: user.contacts }), ...teamMates(work, id)]);
+    for (const readerId of all.filter((other) => other !== id && known.has(other))) {
+      const [shared, shares] = [old, members].map((ids) => ids.has(id) && ids.has(readerId));
+      if (shared === shares || (shared && sharesPlace(work, readerId, id))) continue;
+      const patches = [updatePatch('fullname', shares ? user.fullname : openNameOf(user))];
+      work.tell([readerId], 'UPDATE_ENTITY', { type: 'USER', id, patches });
     }
   }
 }

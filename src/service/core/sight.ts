@@ -297,7 +297,8 @@ export const sharesPlace = (lookup: Lookup, userId: string, otherId: string): bo
   (['PROJECT', 'PAPER', 'PROJECT_BOARD', 'DISCUSSION'] as const).some((kind) =>
     lookup.linkedIds(`${kind}.member`, otherId).some((id) => {
       const place = lookup.find(kind, id);
-      return place !== undefined && isMember(place, userId);
+      // What is being changed may still be found by what it was.
+      return place?.deleted === false && isMember(place, userId) && isMember(place, otherId);
     }),
   );
 
