@@ -60,6 +60,8 @@ export function tellGivenNames(work: Work, before: Place | undefined, after: Pla
     new Set(place?.deleted === false ? memberIds(place) : []);
   const [old, members] = [membersOf(before), membersOf(after)];
   const all = [...new Set([...old, ...members])];
+  // Mostly only what is said of a member has changed.
+  if (all.every((id) => old.has(id) && members.has(id))) return;
   for (const id of all) {
     const user = work.find('USER', id);
     if (!user || openNameOf(user) === user.fullname) continue;
