@@ -14,10 +14,11 @@ const privacy = 'GDPR_PRIVACY_POLICY_UPDATE';
 const teams = 'TEAMS_TERMS_UPDATE';
 const canvas = 'WEBAPP_ONBOARDING_CANVAS';
 const inTeam = { teamOwner: 'ann' };
-const now = '2026-03-15T12:00:00.000Z';
+/** No time zone changes its clocks in the month before. */
+const now = '2026-07-15T12:00:00.000Z';
 const maintenance = {
-  date: '2026-03-16T12:00:00.000Z',
-  dateKey: 'MARCH',
+  date: '2026-07-16T12:00:00.000Z',
+  dateKey: 'JULY',
   timeframe: '1 hour',
   showBeforeMs: 86_400_000,
 };
@@ -39,7 +40,7 @@ const checks = {
   stars: isSecondRatePopupDue,
 };
 const asked = { seenInfoMessages: [canvas], needToUpdateMarketingEmailsV2: true };
-const justOpen = { ...maintenance, date: '2026-03-16T11:59:59.999Z' };
+const justOpen = { ...maintenance, date: '2026-07-16T11:59:59.999Z' };
 
 test.each<[string, PromptState, string]>([
   ['a new account', aState({ createdAt: now }), ''],
@@ -60,8 +61,8 @@ test.each<[string, PromptState, string]>([
     aState({ createdAt: '2017-01-01T00:00:00.000Z', seenInfoMessages: [privacy, teams, canvas] }),
     'rating',
   ],
-  ['exactly one month old', aState({ createdAt: '2026-02-15T12:00:00.000Z', ...asked }), 'marketing'],
-  ['older than one month', aState({ createdAt: '2026-02-15T11:59:00.000Z', ...asked }), 'rating'],
+  ['exactly one month old', aState({ createdAt: '2026-06-15T12:00:00.000Z', ...asked }), 'marketing'],
+  ['older than one month', aState({ createdAt: '2026-06-15T11:59:00.000Z', ...asked }), 'rating'],
   ['asked while offline', aState({ createdAt: now, ...asked }, { isOnline: false }), ''],
   ['the service goes down soon', aState(asked, { maintenance: justOpen }), 'maintenance'],
   ['a day before it goes down to the moment', aState({}, { maintenance }), ''],
