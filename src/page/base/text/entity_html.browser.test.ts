@@ -45,6 +45,9 @@ function parse(html: string): DocumentFragment {
   return template.content;
 }
 
+/** Wherever the tests run. */
+const morning = new Date('2019-03-05T10:00').toISOString();
+
 test.each([
   ['', ''],
   ['a &lt;b&gt; &amp; c', 'a &lt;b&gt; &amp; c'],
@@ -62,7 +65,7 @@ test.each([
     '<a class="paper-item-link" data-id="i" role="link" tabindex="0">Unnamed branch</a>',
   ],
   ['<b>one <img src=x><u title="y">two</u></b>', 'one two'],
-  ['<userdate date="2019-03-05T10:00:00Z" hasTime="true" hideTime="true"/>', '<bdi><strong>5 Mar 2019</strong></bdi>'],
+  [`<userdate date="${morning}" hasTime="true" hideTime="true"/>`, '<bdi><strong>5 Mar 2019</strong></bdi>'],
   ['<userdate date="2019-03-05" hasTime="TRUE"/>', '<bdi><strong>5 Mar 2019</strong></bdi>'],
   [
     '<entities type="USER" ids="ann,gone">2 others</entities>',
