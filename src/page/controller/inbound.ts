@@ -256,7 +256,10 @@ export class Inbound {
       this.session.entityManager.finishMessages(message.data.results);
       return undefined;
     }
-    const missing = referencesOf(message).filter(({ type, id }) => !this.#isHeld(type, id));
+    const { entityManager } = this.session;
+    const missing = referencesOf(message, (type, id) => entityManager.getCollection(type)?.get(id)?.attributes).filter(
+      ({ type, id }) => !this.#isHeld(type, id),
+    );
     if (missing.length > mostReferences) {
       console.log('CTRL: Too many referencedEntities, reInit', missing.length);
       this.session.longDebouncedReInit();

@@ -29,6 +29,7 @@ it.each<[string, ServerMessageRecord, string[]]>([
     ['PAPER p'],
   ],
   ['a moved task', updated('TASK', build().update('groupId', 'g').update('name', 'x').getPatches()), ['GROUP g']],
+  ['a task that is brought back', updated('TASK', build().update('deleted', false).getPatches()), ['GROUP h']],
   [
     'a new colleague',
     updated('USER_GROUP', build().add('members', { userId: 'a', addedBy: 'b', addedAt: '2026' }).getPatches()),
@@ -45,5 +46,6 @@ it.each<[string, ServerMessageRecord, string[]]>([
     ['PAPER p', 'PAPER q'],
   ],
 ])('names what must be held to show %s', (_, given, references) => {
-  expect(referencesOf(given).map(({ type, id }) => `${type} ${id}`)).toEqual(references);
+  const attributesOf = (): unknown => ({ groupId: 'h' });
+  expect(referencesOf(given, attributesOf).map(({ type, id }) => `${type} ${id}`)).toEqual(references);
 });

@@ -1,3 +1,4 @@
+import { isRestoration } from '../../shared/derive/deletion';
 import { isRecord } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageRecord } from '../../shared/protocol/message';
@@ -44,14 +45,20 @@ const shownBoards: Readonly<Record<string, EntityKind>> = {
 
 const field = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined);
 
-/** The other entities that must be held to show what the message brings. */
-export function referencesOf(message: ServerMessageRecord): Reference[] {
+/** The other entities that must be held to show what the message brings. `attributesOf` knows what is on screen already. */
+export function referencesOf(
+  message: ServerMessageRecord,
+  attributesOf: (type: EntityKind, id: string) => unknown,
+): Reference[] {
   if (message.type === 'CREATE_ENTITY') return around(message.data);
   if (message.type !== 'UPDATE_ENTITY') return [];
-  return message.data.patches.flatMap(({ op, path, value }) => {
-    const rule = references[`${message.data.type} ${op} ${path}`];
+  const { type, id, patches } = message.data;
+  const changed = patches.flatMap(({ op, path, value }) => {
+    const rule = references[`${type} ${op} ${path}`];
     return rule ? referencesTo(rule.type, rule.idsOf(value)) : [];
   });
+  // While it was deleted, everything may have been loaded anew: without its category.
+  return isRestoration(patches) ? [...changed, ...categoryOf(type, attributesOf(type, id))] : changed;
 }
 
 function around({ type, attributes }: ServerMessageData['CREATE_ENTITY']): Reference[] {
@@ -59,10 +66,13 @@ function around({ type, attributes }: ServerMessageData['CREATE_ENTITY']): Refer
   const board = type === 'PROJECT_BOARD_ITEM' && typeof shown === 'string' ? shownBoards[shown] : undefined;
   return [
     ...(board ? referencesTo(board, [referencedEntityId]) : []),
-    ...referencesTo('GROUP', [attributes[categoryFields[type] ?? '']]),
+    ...categoryOf(type, attributes),
     ...(Array.isArray(members) ? referencesTo('USER', members.flatMap(newMember.idsOf)) : []),
   ];
 }
+
+const categoryOf = (type: EntityKind, attributes: unknown): Reference[] =>
+  referencesTo('GROUP', [field(attributes, categoryFields[type] ?? '')]);
 
 const referencesTo = (type: EntityKind, ids: readonly unknown[]): Reference[] =>
   ids.flatMap((id) => (typeof id === 'string' && id !== '' ? { type, id } : []));

@@ -527,6 +527,24 @@ it('fetches the categories around a new one on a board that was never opened, al
   );
 });
 
+it('fetches the category of a task that is brought back after everything was loaded anew', async () => {
+  const { session, reloads } = await start();
+  const { entityManager } = session;
+  const projectId = addBoard(session, 'Garden');
+  const groupId = entityManager.addEntity({ entityType: 'GROUP', attributes: { name: 'Bed', projectId } }).id;
+  const entity = entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'Dig', projectId, groupId } });
+  entityManager.updateEntity({ entity, patches: [updatePatch('deleted', true)] });
+  await settled(session);
+  session.reInit();
+  await vi.waitFor(() => expect(reloads()).toBe(1));
+  const groups = entityManager.getCollection('GROUP');
+  expect(groups).toHaveLength(0);
+
+  entityManager.updateEntity({ entity, patches: [updatePatch('deleted', false)] });
+  await settled(session);
+  await vi.waitFor(() => expect(groups.get(groupId)?.get('name')).toBe('Bed'));
+});
+
 it('fetches somebody who joins a team, of whom it has only the name', async () => {
   const { session } = await start();
   const { entityManager, inboundMessageManager } = session;
