@@ -27,6 +27,16 @@ async function peopleIn({ type, data }: ServerMessageRecord): Promise<Json[]> {
   return type === 'RELOAD_ENTITY' ? list((await bob.entity('tasks', data.id)).body['users']) : [];
 }
 
+/** To a board with Bob on which Cleo never was. */
+async function bringTaskOfCleo(...patches: Patch[]): Promise<string> {
+  const [garden, yard] = [await ann.createBoard('Garden'), await ann.createBoard('Yard')];
+  await ann.invite('PROJECT', garden, 'cleo');
+  await ann.invite('PROJECT', yard, 'bob');
+  const taskId = await cleo.createTask({ name: 'Dig', projectId: garden });
+  await ann.update('TASK', taskId, set('projectId', yard), ...patches);
+  return taskId;
+}
+
 /** Each makes ready what Bob's window begins with, and answers what happens then. Bob and Cleo don't know each other. */
 const happenings: Record<string, () => Promise<() => Promise<unknown>>> = {
   'his task is given to somebody else, too': async () => {
@@ -36,12 +46,13 @@ const happenings: Record<string, () => Promise<() => Promise<unknown>>> = {
   'he is given a new task together with somebody': () =>
     Promise.resolve(() => ann.createTask({ name: 'Dig', assigned: [given(bob), given(cleo)] })),
   'his task leaves a board on which its maker never was': async () => {
-    const [garden, yard] = [await ann.createBoard('Garden'), await ann.createBoard('Yard')];
-    await ann.invite('PROJECT', garden, 'cleo');
-    await ann.invite('PROJECT', yard, 'bob');
-    const taskId = await cleo.createTask({ name: 'Dig', projectId: garden });
-    await ann.update('TASK', taskId, set('projectId', yard), add('assigned', given(bob)));
+    const taskId = await bringTaskOfCleo(add('assigned', given(bob)));
     return () => ann.update('TASK', taskId, set('projectId', null));
+  },
+  'he takes a task for himself from such a board': async () => {
+    const taskId = await bringTaskOfCleo();
+    const change = bob.message('UPDATE_ENTITY', { type: 'TASK', id: taskId, patches: [set('projectId', null)] });
+    return () => bob.sync(change);
   },
   'somebody joins a board that he only visits': async () => {
     const boardId = await ann.createBoard('Garden');

@@ -95,9 +95,11 @@ export function addNamed(work: Work, payload: Payload, records: Iterable<StoredE
  */
 export function introduceNamed(work: Work, before: Entity<'TASK'> | undefined, after: Entity<'TASK'>): void {
   const readers = after.projectId ? [] : readersOf(work, held('TASK', after));
-  if (readers.length < 2) return;
+  // Whoever has a task alone meets others by it only when it leaves a board: its maker may never have been there.
+  if (readers.length < (before?.projectId ? 1 : 2)) return;
   const known = new Set(before?.projectId === null ? namesIn(JSON.stringify(before), inTask) : []);
-  const ids = new Set(namesIn(JSON.stringify(after), inTask).filter((id) => !known.has(id)));
+  const isNews = (id: string): boolean => !known.has(id) && readers.some((reader) => reader !== id);
+  const ids = new Set(namesIn(JSON.stringify(after), inTask).filter(isNews));
   const told = ids.size ? peopleAround(work, { kind: 'TASK', id: after._id }) : undefined;
   for (const id of ids) {
     const user = told?.has(id) ? work.find('USER', id) : undefined;
