@@ -268,7 +268,8 @@ test.each([
   ['20 main ideas, on the left', mainIdeas(20), true, [0, 0]],
   ['12 ideas below one', { 'To do': names.slice(0, 12) }, false, [1, 0]],
   ['20 ideas below one, on the left', { 'To do': names.slice(0, 20) }, true, [2, 0]],
-  ['an outline', garden, false, [4, 0]],
+  // Four, and one that is touched by some hundredths of a pixel, or just not.
+  ['an outline', garden, false, [5, 0]],
 ])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft, limits) => {
   const map = await typeMap('organic', outline, isLeft);
   for (const mostCrossed of limits) {
