@@ -197,6 +197,11 @@ export async function startScreen({ user = {}, abilities = [] }: ScreenOptions =
   return new TestScreen(session.entityManager, calls, user);
 }
 
+/** Before a test begins to wait for what the screen shows: a busy machine is slow to bring new code to the browser. */
+export const loadScreen = async (typeId: string): Promise<void> => {
+  await realParts.contentTypes[typeId]?.screen.code?.load();
+};
+
 /** Messages are accepted without a result; every other call to the service waits. */
 function holdCalls(): ServiceCall[] {
   const calls: ServiceCall[] = [];

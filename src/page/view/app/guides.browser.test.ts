@@ -2,8 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
-import { startScreen } from '../../test_screen';
-import { parts } from './parts';
+import { loadScreen, startScreen } from '../../test_screen';
 
 const former = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME', 'WEBAPP_ONBOARDING_FIRST_PROJECT'];
 
@@ -13,8 +12,7 @@ test.each([
   ['project', 'gantt', 'GANTT'],
   ['overview-action-zone', undefined, 'AZ'],
 ])('the guide of "%s" in the mode %s stays until the person agrees to leave it', async (typeId, projectView, name) => {
-  // A busy machine is slow to bring new code to the browser: nothing below waits for that.
-  await parts.contentTypes[typeId]?.screen.code?.load();
+  await loadScreen(typeId);
   const screen = await startScreen({ user: { seenInfoMessages: former } });
   const seen = (): string[] => screen.user.get('seenInfoMessages').filter((key) => !former.includes(key));
   const { id: projectId } = screen.aBoard('PROJECT');

@@ -4,13 +4,12 @@ import { userDateOfDay } from '../../../shared/user_dates';
 import { Events } from '../../base/halvoran/events';
 import { today } from '../../base/date/today';
 import { find, setClock } from '../../base/test_page';
-import { parts } from '../app/parts';
+import { loadScreen } from '../../test_screen';
 import { cardOf, expectNames } from '../project/test_board';
 import { assignedTo, startPlanner } from './test_planner';
 
 async function start(typeId: string, options = {}) {
-  // A busy machine is slow to bring new code to the browser: nothing below waits for that.
-  await parts.contentTypes[typeId]?.screen.code?.load();
+  await loadScreen(typeId);
   setClock('2026-05-06T12:00');
   const screen = await startPlanner();
   const app = screen.showShell();

@@ -3,15 +3,13 @@ import { Events } from '../../base/halvoran/events';
 import { find } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Project } from '../../model/project';
-import { startScreen } from '../../test_screen';
-import { parts } from '../app/parts';
+import { loadScreen, startScreen } from '../../test_screen';
 import { awaitContents } from '../board/filling';
 import { exportBoard, takeExportWish } from '../board/kinds';
 import { cardOf, expectNames, pointAt, toursSeen } from './test_board';
 
 async function start(given: Partial<Project['attributes']> = {}, role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
-  // A busy machine is slow to bring new code to the browser: nothing below waits for that.
-  await parts.contentTypes['project']?.screen.code?.load();
+  await loadScreen('project');
   const screen = await startScreen({ user: toursSeen, abilities: ['CSV_EXPORT'] });
   const board = screen.aBoard('PROJECT', given, { role, members: [screen.aUser('Ben')] });
   const group = screen.aGroup(board);
