@@ -16,7 +16,7 @@ import {
 import { commonFields, held, newRecord } from './core/entity';
 import { admitRenderer } from './core/guests';
 import { Accounts } from './http/accounts';
-import { type Json, set, startTestService, TestClient, type TestService } from './test_service';
+import { add, type Json, set, startTestService, TestClient, type TestService } from './test_service';
 
 /**
  * Every way to be told something by the service, or to change something, tried by people without the right to it. A new call, message
@@ -72,8 +72,18 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
   const notice = { type: 'TASK', timestamp: '2026-01-01T00:00:00.000Z' };
   const data = { taskFeedItems: [{ taskFeedItemId: 'history' }] };
   return {
-    USER: { 'private-person': { fullname: 'private', email: 'private@example.org', status: 'PENDING' } },
-    PROJECT: { project, 'open-project': { ...open, name: 'open' } },
+    USER: {
+      'private-person': { fullname: 'private', email: 'private@example.org', status: 'PENDING' },
+      invited: { fullname: 'private name', email: 'private-address@example.org', status: 'PENDING' },
+    },
+    PROJECT: {
+      project,
+      'open-project': {
+        ...open,
+        name: 'open',
+        members: [...own.members, { userId: 'invited', permissionGroup: 'DEFAULT' }],
+      },
+    },
     PAPER: {
       map: shared,
       'private-map': own,
@@ -92,6 +102,7 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
       'secret-given': given,
       'secret-archived': { ...given, ...archived },
       'ours-task': { ...onProject, groupId: 'ours-group', assigned: [{ userId: limited, byUserId: userId }] },
+      'open-task': { projectId: 'open-project', assigned: [{ userId: 'invited', byUserId: userId }] },
       'private-task': { assigned: [{ userId, byUserId: userId }] },
     },
     DEPENDENCY: {
@@ -146,7 +157,7 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
 
 /** Those of a kind that are Ann's to change. */
 const idsOf = (kind: EntityKind): string[] =>
-  Object.keys(things()[kind]).filter((id) => !/^(?:notice-to-.*|ours-task)$/.test(id));
+  Object.keys(things()[kind]).filter((id) => !/^(?:notice-to-.*|ours-task|open-task)$/.test(id));
 
 type Ask<N extends RouteName> = PathParamsOf<N> & (RequestOf<N> extends undefined ? unknown : RequestOf<N>);
 
@@ -157,12 +168,12 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
   const search = { query: 'secret', start: 1 };
   const { userId } = people.Ann.client;
   return {
-    init: [{ projectIds: [projectId], paperIds: ['map', 'locked'], projectBoardIds: ['wall'] }],
+    init: [{ projectIds: [projectId, 'open-project'], paperIds: ['map', 'locked'], projectBoardIds: ['wall'] }],
     getMessages: [{ start: 1 }],
     getEntity: Object.entries(pathWords).flatMap(([kind, word]) =>
       idsOf(kind === 'ZOOM_MEETING' ? 'VIDEO_MEETING' : (kind as EntityKind)).map((id) => ({ word, id })),
     ),
-    getAllTasks: [{}, { projectId }, { assignedUserId: userId }],
+    getAllTasks: [{}, { projectId }, { projectId: 'open-project' }, { assignedUserId: userId }],
     getTasksByIds: [{ taskIds: idsOf('TASK') }],
     getBranchesOfTasks: [{ taskIds: idsOf('TASK') }],
     getZonedTasks: [{ userId }],
@@ -170,7 +181,7 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
     getArchivedTasks: [{}, { projectId }, ...['anybody', userId].map((id) => ({ projectId, assignedUserId: id }))],
     getPeopleTasks: [{ userIds: Object.values(people).map((other) => other.client.userId) }],
     getPeopleArchivedTasks: [{ userId: client.userId, type: 'SENT' }],
-    searchTasks: [search, { ...search, projectId }],
+    searchTasks: [search, { query: 'open', start: 1 }, { ...search, projectId }],
     searchPaperItems: [search, { ...search, paperId: 'map' }, { ...search, paperId: 'locked' }],
     searchProjectBoardItems: [search, { ...search, projectBoardId: 'wall' }],
     getProjectStats: [],
@@ -190,7 +201,7 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
     getDiscussionThumbnailUrls: [{ discussionIds: ['private-chat'] }],
     duplicateAttachment: [{ ...task, attachmentId: 'secret-file' }],
     getImage: [{ ...task, id: 'secret-file' }],
-    exportCSV: [{ projectId }],
+    exportCSV: [{ projectId }, { projectId: 'open-project' }],
     exportDoc: [{ paperId: 'map' }],
     exportPPT: [{ paperId: 'map' }],
     exportWebappRenderer: [{ entityType: 'PAPER', entityId: 'map', format: 'PNG' }],
@@ -432,6 +443,9 @@ beforeAll(async () => {
       }
     }
   });
+  const mention = '<entity type="USER" id="invited" mention="true">@private name</entity>';
+  const comment = { _id: 'mentions', addedBy: ann.userId, text: mention, attachments: [] };
+  await ann.update('TASK', 'open-task', add('comments', comment));
   const { client: limited } = people['who sees assigned tasks only'];
   const linkedEntities = Object.keys(things().TASK).map((entityId) => ({ entityId, entityType: 'TASK' }));
   await ann.create('PAPER', { _id: 'drawn', name: 'Drawn', visibility: 'PRIVATE' });

@@ -86,12 +86,12 @@ test.each(Object.entries(happenings))(
   },
 );
 
-test('only those read the name that others have given to somebody who waits who are on a board with them', async () => {
+test('somebody who waits has the given name for those on a board with them, and for strangers none', async () => {
   const email = 'eve@example.org';
-  const dee = await service.signUp('dee');
+  const [dee, fay] = [await service.signUp('dee'), await service.signUp('fay')];
   const boardId = await ann.createBoard('Garden');
   await ann.update('PROJECT', boardId, set('visibility', 'PUBLIC'));
-  const windows = await Promise.all([ann, bob, cleo, dee].map((client) => Replica.of(client)));
+  const windows = await Promise.all([ann, bob, cleo, dee, fay].map((client) => Replica.of(client)));
   /** In each open window, and in one that is opened now. */
   const namesOfEve = async (): Promise<string[]> => {
     const eveId = list((await ann.init())['users']).find((user) => user['email'] === email)?.['_id'];
@@ -106,31 +106,28 @@ test('only those read the name that others have given to somebody who waits who 
   const eve = { _id: 'eve', userId: null, email, fullname: 'Eve Adams', permissionGroup: 'DEFAULT' };
   await ann.sync(ann.message('ADD_PROJECT_MEMBERS', { projectId: boardId, members: [eve] }));
   for (const one of [bob, dee]) await one.sync(one.message('ADD_CONTACTS', { emails: [email] }));
-  await cleo.sync(
-    cleo.message('UPDATE_ENTITY', {
-      type: 'USER',
-      id: cleo.userId,
-      patches: [add('publicProjects', { projectId: boardId })],
-    }),
-  );
-  const [given, open] = ['Eve Adams, Eve Adams', 'eve, eve'];
-  expect(await namesOfEve()).toEqual([given, open, open, open]);
+  for (const one of [cleo, fay]) {
+    const patches = [add('publicProjects', { projectId: boardId })];
+    await one.sync(one.message('UPDATE_ENTITY', { type: 'USER', id: one.userId, patches }));
+  }
+  const [given, ofAddress, open] = ['Eve Adams', 'eve', 'Invited person'].map((name) => `${name}, ${name}`);
+  expect(await namesOfEve()).toEqual([given, ofAddress, open, ofAddress, open]);
 
   for (const name of ['bob', 'cleo']) await sender.invite('PROJECT', boardId, name);
-  expect(await namesOfEve()).toEqual([given, given, given, open]);
+  expect(await namesOfEve()).toEqual([given, given, given, ofAddress, open]);
   const change = (...patches: Patch[]): Promise<Json> => sender.update('PROJECT', boardId, ...patches);
   const leave = (userId: string): Promise<Json> =>
     change(...new PatchBuilder().removeByObject('members', { userId }).getPatches());
   await leave(bob.userId);
-  expect(await namesOfEve()).toEqual([given, open, given, open]);
+  expect(await namesOfEve()).toEqual([given, ofAddress, given, ofAddress, open]);
   const nameForAnn = async (): Promise<unknown> => (await namesOfEve())[0];
   await change(set('deleted', true));
-  expect(await nameForAnn()).toBe(open);
+  expect(await nameForAnn()).toBe(ofAddress);
   await change(set('deleted', false));
   expect(await nameForAnn()).toBe(given);
   await leave(String(list((await ann.init())['users']).find((user) => user['email'] === email)?.['_id']));
-  expect(await nameForAnn()).toBe(open);
+  expect(await nameForAnn()).toBe(ofAddress);
   await sender.invite('PROJECT', boardId, 'eve');
-  await ann.post('/auth/signup', { fullname: 'Eve Adams', email, password: 'correct horse' });
-  expect(await namesOfEve()).toEqual([given, given, given, given]);
+  await ann.post('/auth/signup', { fullname: 'Eve', email, password: 'correct horse' });
+  expect(await namesOfEve()).toEqual(windows.map(() => 'Eve, Eve'));
 });

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { dayMs, toInstant } from '../shared/days';
+import { textOfHtml } from '../shared/html_text';
 import { discussionIdOfBoard } from '../shared/ids';
 import { isRecord } from '../shared/json';
 import { groupDefaults } from '../shared/protocol/fields/group';
@@ -12,6 +13,7 @@ import { type Held, held, isBoard } from './core/entity';
 import { seenBy } from './core/presented';
 import { boardAround, knowsAll, memberIds, readersOf, sightOf } from './core/sight';
 import type { Work } from './core/work';
+import { boardSource, taskRows } from './exports/task_csv';
 import { tasksByIds } from './reads/tasks';
 import { add, type Json, set, startTestService, TestClient } from './test_service';
 
@@ -27,12 +29,17 @@ const wordsIn = (value: unknown): string[] => JSON.stringify(value ?? '').match(
 /** By id, all that was ever written in a thing: its history tells it, too. */
 const written = new Map<string, ReadonlySet<string>>();
 
+/** What others call people who were invited, with their addresses: wherever it is written, it is no more known for that. */
+const ofInvited = new Set<string>();
+
 /** By board: everybody who was on it so far. */
 const onBoard = new Map<string, Set<string>>();
 
 /** What tells of other things, and so may hold words from elsewhere. */
 const isTold = ({ kind, entity }: Held): boolean =>
   kind === 'NOTIFICATION' || kind === 'TASK_FEED_ITEM' || (kind === 'DISCUSSION_MESSAGE' && entity.type === 'NOTICE');
+
+const wholeBoard = { includeSubtasks: true, includeArchivedTasks: true, removeNotesNewlines: false };
 
 /** Somebody who reads along, and the words that are theirs to know. */
 class Reader {
@@ -54,7 +61,9 @@ class Reader {
     // What is open to everybody is no secret for the guest of another board.
     const isSeen = (one: Held): boolean => [userId, ''].some((reader) => sightOf(work, one, reader) === 'yes');
     const seen = all.filter((one) => mayBeSeen(one) && !isTold(one) && isSeen(one));
-    for (const own of seen.flatMap(({ entity }) => [...(written.get(entity._id) ?? [])])) this.known.add(own);
+    for (const own of seen.flatMap(({ entity }) => [...(written.get(entity._id) ?? [])])) {
+      if (!ofInvited.has(own)) this.known.add(own);
+    }
     this.seen = new Set(seen.map(({ entity }) => entity._id));
     // Of people who are on a board, or were and have left something there, and of those in histories everybody there learns the names;
     // all else is told among those who know each other.
@@ -71,7 +80,7 @@ class Reader {
       if (kind !== 'USER') continue;
       const isNamed = boards.some((readers) => readers.has(entity._id)) || histories.includes(entity._id);
       const isWaiting = entity.status === 'PENDING';
-      if (isNamed) this.known.add(isWaiting ? entity.email.replace(/@.*/, '') : entity.fullname);
+      if (isNamed && !isWaiting) this.known.add(entity.fullname);
       // What others have called somebody who waits is for those who are somewhere together with them.
       const places = all.filter((one) => isBoard(one) || one.kind === 'DISCUSSION').map((one) => memberIds(one.entity));
       if (isWaiting && places.some((ids) => ids.includes(userId) && ids.includes(entity._id))) {
@@ -91,7 +100,13 @@ class Reader {
     const found = all.filter((one) => isTold(one) && sightOf(work, one, client.userId) === 'yes');
     const taskIds = all.flatMap(({ kind, entity }) => (kind === 'TASK' ? entity._id : []));
     const onMaps = tasksByIds(work, taskIds).toText({}).join('');
+    const exported = all.flatMap((one) =>
+      one.kind === 'PROJECT' && sightOf(work, one, client.userId) === 'yes'
+        ? taskRows(boardSource(work, { ...wholeBoard, projectId: one.entity._id }))
+        : [],
+    );
     const told = [
+      JSON.stringify(exported),
       news,
       core.init(client, boards).join(''),
       onMaps,
@@ -121,7 +136,7 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
   };
   const [ann, member, limited] = [await person(), await person(), await person()];
   const [former, neighbour, stranger] = [await person(), await person(), await person()];
-  const newcomer = await person();
+  const [newcomer, visitor] = [await person(), await person()];
   const guest = new TestClient(service.url);
   const readers = [
     new Reader('a member', member),
@@ -130,6 +145,7 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
     new Reader('a member of another board', neighbour),
     new Reader('a stranger', stranger),
     new Reader('who has come after somebody had left', newcomer),
+    new Reader('a visitor with an account', visitor),
     new Reader('a guest', guest),
   ];
   const boards = { projectIds: ['private', 'shared', 'other', 'open'], paperIds: ['map', 'open-map'] };
@@ -156,8 +172,21 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
   };
   const give = (name: string, doing: Promise<unknown>): Promise<void> => step(name, doing, true);
   const everybody = [member, limited, former, stranger].map(({ userId }) => ({ userId }));
+  const eve = {
+    _id: 'eve',
+    userId: null,
+    email: `${word()}@example.org`,
+    fullname: word(),
+    permissionGroup: 'DEFAULT',
+  };
+  for (const own of [...wordsIn(eve), eve.email.replace(/@.*/, '')]) ofInvited.add(own);
+  /** Each text mentions her, by the name that its writer reads. */
+  const text = (): string => {
+    const [id = ''] = service.core.work(ann).linkedIds('USER.email', eve.email);
+    return `${word()} <entity type="USER" id="${id}" mention="true">@${eve.fullname}</entity>`;
+  };
   const comment = (by: TestClient): Patch =>
-    add('comments', { _id: word(), addedBy: by.userId, text: word(), attachments: [], notifiedUsers: everybody });
+    add('comments', { _id: word(), addedBy: by.userId, text: text(), attachments: [], notifiedUsers: everybody });
   const assign = (by: TestClient, { userId }: Pick<TestClient, 'userId'>): Patch =>
     add('assigned', { userId, byUserId: by.userId });
   const congratulate = ({ userId }: TestClient): Patch =>
@@ -183,19 +212,16 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
     await give('a member', ann.invite('PROJECT', 'shared', nameOf(one), role));
   }
   await give('a member', ann.invite('PROJECT', 'other', nameOf(neighbour)));
-  const eve = {
-    _id: 'eve',
-    userId: null,
-    email: `${word()}@example.org`,
-    fullname: word(),
-    permissionGroup: 'DEFAULT',
-  };
   for (const projectId of ['shared', 'open']) {
     await give('somebody who waits', ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [eve] }));
   }
   for (const one of [neighbour, stranger]) {
     await give('adds an address', one.send('ADD_CONTACTS', { emails: [eve.email] }));
   }
+  await give('gives her a task', ann.createTask({ _id: 'hers', name: word(), projectId: 'open' }));
+  const [invited = ''] = service.core.work(ann).linkedIds('USER.email', eve.email);
+  await give('gives her a task', ann.update('TASK', 'hers', assign(ann, { userId: invited })));
+  await give('opens the board', visitor.update('USER', visitor.userId, set('publicProjects', [{ projectId: 'open' }])));
   const visit = await guest.post('/auth/public-visit', { entityId: 'open-map' });
   guest.token = String(visit.body['authToken']);
   await guest.register();
@@ -216,8 +242,7 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
   const openBranch = { _id: 'open-branch', paperId: 'open-map', text: word(), linkedEntities: allLinked };
   await give('a branch', ann.createBranch(openBranch));
   await step('gives it to a member', former.update('TASK', 'plain', assign(former, member)));
-  const [waiting] = service.core.work(ann).linkedIds('USER.email', eve.email);
-  await step('and to who waits', ann.update('TASK', 'plain', assign(ann, { userId: String(waiting) })));
+  await step('and to who waits', ann.update('TASK', 'plain', assign(ann, { userId: invited })));
   for (const id of ['plain', 'made']) {
     await step('completes', former.update('TASK', id, set('status', 'COMPLETED')));
     await step('congratulates', member.update('TASK', id, congratulate(member)));
@@ -278,7 +303,14 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
     await step('renames a board', ann.update('PROJECT', id, set('name', word())));
     const discussionId = discussionIdOfBoard('PROJECT', id);
     for (const chat of [discussionId, 'talk']) {
-      const message = { discussionId: chat, type: 'USER', text: word(), notifiedUsers: everybody };
+      const written = text();
+      const message = {
+        discussionId: chat,
+        type: 'USER',
+        text: written,
+        cleanText: textOfHtml(written),
+        notifiedUsers: everybody,
+      };
       await step('writes into a chat', ann.create('DISCUSSION_MESSAGE', message));
     }
     const meeting = { entityType: 'PROJECT', entityId: id, status: 'IN_PROGRESS', name: word() };

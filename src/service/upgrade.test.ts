@@ -132,6 +132,23 @@ test('a history of an earlier version names only people, and keeps the marks by 
   expect(taskFeedItem).not.toHaveProperty('user.email');
 });
 
+test('a text of an earlier version names nobody who waits, and all others by their own names', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.invite('PROJECT', projectId, 'eve');
+  const eveId = service.core.storage.findIds({ name: 'USER.email', value: 'eve@example.org' })[0];
+  const mark = (id: string | undefined, name: string): string =>
+    `<entity type="USER" id="${id}" mention="true">@${name}</entity>`;
+  const comment = { _id: 'a', addedBy: ann.userId, addedAt: '2026-01-01T00:00:00.000Z', attachments: [] };
+  const text = `${mark(eveId, 'Eve &amp; dog')} and ${mark(bob.userId, 'bobby')}: a &lt; b`;
+  const taskId = await ann.createTask({ projectId, name: 'Dig' });
+  service.core.change(ann, (work) => {
+    work.update('TASK', taskId, [set('comments', [{ ...comment, text, notifiedUsers: [] }])]);
+  });
+  Array.from(upgradeData(service.core));
+  const [{ text: stored } = {}] = list(((await ann.entity('tasks', taskId)).body['task'] as Json)['comments']);
+  expect(stored).toBe(`${mark(eveId, 'Invited person')} and ${mark(bob.userId, 'bob')}: a &lt; b`);
+});
+
 test.for([
   ['PROJECT', 'project', 'Project', 'projects', 'tasks'],
   ['PAPER', 'paper', 'Paper', 'papers', 'paperItems'],

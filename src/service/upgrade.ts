@@ -4,6 +4,7 @@ import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
 import { hideNames } from './core/feed';
 import { noteTrace } from './core/former';
+import { renewNames } from './core/people_in_texts';
 import { followArchived, followCategory } from './core/rules/contents';
 import { tidy } from './core/rules/folder';
 import { showLost } from './core/rules/trees';
@@ -63,6 +64,11 @@ const stepsWith = (files: FileStore | undefined): Step[] => [
     'former-people',
     ['TASK_FEED_ITEM', 'DISCUSSION_MESSAGE', 'NOTIFICATION', 'USER', 'PAPER_ITEM'],
     noteTrace,
+  ),
+  throughAll(
+    'invited-people-in-texts',
+    ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'TASK_FEED_ITEM', 'DISCUSSION_MESSAGE', 'NOTIFICATION'],
+    renewNames,
   ),
   ...(files
     ? [

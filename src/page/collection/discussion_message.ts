@@ -3,6 +3,7 @@ import { addDays } from '../../shared/days';
 import { localDayOf, today } from '../base/date/today';
 import { Collection, sortedByKey } from '../base/halvoran/collection';
 import type { DiscussionMessage } from '../model/discussion_message';
+import type { EntityStore } from './entities';
 
 const indexRules = {
   discussionId: {
@@ -57,8 +58,8 @@ export class CollectionDiscussionMessage extends Collection<DiscussionMessage> {
     return this.filtered((message) => (message.get('replyDiscussionMessageId') || null) === discussionMessageId);
   }
 
-  filterByCleanContent(text: string): this {
-    return this.filtered((message) => containsSubString(message.getCleanText(), text));
+  filterByCleanContent(text: string, entityManager: EntityStore): this {
+    return this.filtered((message) => containsSubString(message.getCleanText(entityManager), text));
   }
 
   /** Without a time nothing is kept, here and in the next one. */

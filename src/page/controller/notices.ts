@@ -73,7 +73,7 @@ export class Notices {
 
     const sender = entityManager.getCollection('USER').get(createdBy)?.get('fullname');
     const userName = sender ? clipped(sender, 30, 29) : i18n.getSingular('Someone');
-    const text = clipped(toEmoji(message.getTextFromXML().trim()), 130);
+    const text = clipped(toEmoji(message.getCleanText(entityManager)), 130);
     const isDirect = discussion.isOneToOneDiscussion();
     this.#native.createDiscussionNotification(
       entityManager,

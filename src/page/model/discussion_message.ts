@@ -1,6 +1,5 @@
 import { addDays } from '../../shared/days';
 import { isNews } from '../../shared/derive/discussion';
-import { textOfHtml } from '../../shared/html_text';
 import { randomId } from '../../shared/ids';
 import { type DiscussionMessageFields, DiscussionMessageTypes } from '../../shared/protocol/fields/discussion_message';
 import type { AttachmentEntry } from '../../shared/protocol/fields/entries';
@@ -8,6 +7,7 @@ import type { EntityRecord } from '../../shared/protocol/kinds';
 import { localDayOf, today } from '../base/date/today';
 import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
+import { writtenText } from '../base/text/entity_names';
 import type { EntityStore } from '../collection/entities';
 
 export type AttachmentCopy = Pick<
@@ -70,14 +70,9 @@ export class DiscussionMessage extends Model<DiscussionMessageFields> {
     return localDayOf(this.getCreatedAt()) === addDays(today(), -1);
   }
 
-  /** The text without its markup. */
-  getTextFromXML(): string {
-    return textOfHtml(this.get('text'));
-  }
-
-  /** What searches read. */
-  getCleanText(): string {
-    return this.get('cleanText') ?? this.getTextFromXML();
+  /** The text without its markup, as searches read it. */
+  getCleanText(entityManager: EntityStore): string {
+    return writtenText(entityManager, this.get('text'));
   }
 
   /** Copies of the files that came with the message, for another entity to hold. */

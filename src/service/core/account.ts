@@ -4,7 +4,7 @@ import { projectDefaults } from '../../shared/protocol/fields/project';
 import type { LegacyFeature, SignupStep } from '../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { Core } from './core';
-import { newUserFields } from './people';
+import { newUserFields, tellOwnName } from './people';
 import type { Delivery } from './work';
 
 export interface NewPerson {
@@ -36,7 +36,7 @@ export function createPerson(core: Core, person: NewPerson): { userId: string; d
       ...(language && { language }),
     } as const;
     if (waiting) {
-      work.update('USER', userId, updatePatches(fields), { isWhole: true });
+      tellOwnName(work, work.update('USER', userId, updatePatches(fields), { isWhole: true }));
       const inviters = work.linked('USER.contact', userId).map(({ _id }) => _id);
       core.storage.writeRecord('inviters', userId, JSON.stringify(inviters));
       for (const _id of inviters) {

@@ -4,7 +4,7 @@ import { type Board, type Entity, held, isBoardKind, projectIdIn } from './entit
 import { formerOn } from './former';
 import type { Payload } from './payload';
 import { introduce } from './people';
-import { asStranger } from './presented';
+import { asStranger, nameFor } from './presented';
 import { findBoard, isMember, memberIds, readersOf, strangersTo } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
@@ -19,10 +19,25 @@ export function addUsers(
   const users = [...new Set(userIds)].flatMap((id) =>
     id && !payload.has('USER', id) ? (work.find('USER', id) ?? []) : [],
   );
+  for (const user of seenPeople(work, users, work.actor.userId, known)) payload.addHeld(held('USER', user));
+}
+
+function seenPeople(
+  work: Work,
+  users: readonly Entity<'USER'>[],
+  readerId: string,
+  known: readonly string[] = [],
+): Entity<'USER'>[] {
   const met = new Set(known);
   const others = users.flatMap(({ _id }) => (met.has(_id) ? [] : _id));
-  const strangers = others.length ? strangersTo(work, work.actor.userId, others) : new Set();
-  for (const user of users) payload.addHeld(held('USER', strangers.has(user._id) ? asStranger(user) : user));
+  const strangers = others.length ? strangersTo(work, readerId, others) : new Set();
+  return users.map((user) => (strangers.has(user._id) ? asStranger(user) : user));
+}
+
+/** What somebody calls these people, by their ids. Nobody in particular, as the reader of a text for many, knows none of them. */
+export function namesFor(work: Work, readerId: string, userIds: readonly string[]): Map<string, string> {
+  const users = userIds.flatMap((id) => work.find('USER', id) ?? []);
+  return new Map(seenPeople(work, users, readerId).map((user) => [user._id, nameFor(work, user, readerId)]));
 }
 
 /** Those who are in somebody's sight as another member of the board; none for a visitor. */
@@ -31,16 +46,16 @@ export const colleaguesOn = (board: Board | undefined, userId: string): readonly
 
 // Within a text that people write, a quotation mark stands behind a backslash.
 const makers = /By":"([\w-]+)"/g;
-/** A task also names those who were given it. */
-const inTask = /(?:By|serId)":"([\w-]+)"/g;
+/** What people work on also names those who were given it, and whom its comments mention. */
+const all = /(?:By|serId)":"([\w-]+)"/g;
 /** Where a record names who did something, as in `addedBy`. */
 const peopleIn: Partial<Record<EntityKind, RegExp>> = {
   PROJECT: makers,
   PAPER: makers,
   PROJECT_BOARD: makers,
-  TASK: inTask,
-  PAPER_ITEM: makers,
-  PROJECT_BOARD_ITEM: makers,
+  TASK: all,
+  PAPER_ITEM: all,
+  PROJECT_BOARD_ITEM: all,
   DISCUSSION: makers,
   DISCUSSION_MESSAGE: makers,
   TASK_FEED_ITEM: /(?:By|"user":\{"_id)":"([\w-]+)"/g,
@@ -97,9 +112,9 @@ export function introduceNamed(work: Work, before: Entity<'TASK'> | undefined, a
   const readers = after.projectId ? [] : readersOf(work, held('TASK', after));
   // Whoever has a task alone meets others by it only when it leaves a board: its maker may never have been there.
   if (readers.length < (before?.projectId ? 1 : 2)) return;
-  const known = new Set(before?.projectId === null ? namesIn(JSON.stringify(before), inTask) : []);
+  const known = new Set(before?.projectId === null ? namesIn(JSON.stringify(before), all) : []);
   const isNews = (id: string): boolean => !known.has(id) && readers.some((reader) => reader !== id);
-  const ids = new Set(namesIn(JSON.stringify(after), inTask).filter(isNews));
+  const ids = new Set(namesIn(JSON.stringify(after), all).filter(isNews));
   const told = ids.size ? peopleAround(work, { kind: 'TASK', id: after._id }) : undefined;
   for (const id of ids) {
     const user = told?.has(id) ? work.find('USER', id) : undefined;

@@ -2,7 +2,8 @@ import { updatePatch } from '../../shared/derive/change';
 import type { DiscussionNameData, NotificationData, NotificationType } from '../../shared/protocol/fields/notification';
 import { type BoardKind, type Entity, type Held, held } from './entity';
 import { entityXml, userXml, valueXml } from './markup';
-import { findBoard, readersOf } from './sight';
+import { namesFor } from './named';
+import { findBoard, memberIds, readersOf } from './sight';
 import type { Work } from './work';
 
 interface Notice {
@@ -137,9 +138,8 @@ export function notifyOfBoard(
 export function discussionNameData(work: Work, discussion: Entity<'DISCUSSION'>, readerId = ''): DiscussionNameData {
   const { type, name, parentId, members } = discussion;
   const boardName = findBoard(work, parentId)?.entity.name;
-  const userNames = members
-    .filter(({ userId }) => userId !== readerId)
-    .flatMap(({ userId }) => work.find('USER', userId)?.fullname ?? []);
+  const others = memberIds({ members }).filter((userId) => userId !== readerId);
+  const userNames = [...namesFor(work, readerId, others).values()];
   return { discussionType: type, discussionName: name, ...(boardName !== undefined && { boardName }), userNames };
 }
 

@@ -3,9 +3,9 @@ import { updatePatch } from '../../shared/derive/change';
 import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { type Entity, held } from './entity';
-import { asStranger, openNameOf, seenBy } from './presented';
+import { asStranger, nameByAddress, seenBy } from './presented';
 import { invalid } from './refusal';
-import { memberIds, sharesPlace, teamMates } from './sight';
+import { memberIds, readersOfBoard, sharesPlace, teamMates } from './sight';
 import type { Work } from './work';
 
 /** What is written to a person's record when it is made; the rest comes with the account. */
@@ -64,15 +64,25 @@ export function tellGivenNames(work: Work, before: Place | undefined, after: Pla
   if (all.every((id) => old.has(id) && members.has(id))) return;
   for (const id of all) {
     const user = work.find('USER', id);
-    if (!user || openNameOf(user) === user.fullname) continue;
+    if (!user || nameByAddress(user) === user.fullname) continue;
     const known = new Set([...memberIds({ members: user.contacts }), ...teamMates(work, id)]);
     for (const readerId of all.filter((other) => other !== id && known.has(other))) {
       const [shared, shares] = [old, members].map((ids) => ids.has(id) && ids.has(readerId));
       if (shared === shares || (shared && sharesPlace(work, readerId, id))) continue;
-      const patches = [updatePatch('fullname', shares ? user.fullname : openNameOf(user))];
+      const patches = [updatePatch('fullname', shares ? user.fullname : nameByAddress(user))];
       work.tell([readerId], 'UPDATE_ENTITY', { type: 'USER', id, patches });
     }
   }
+}
+
+/** Whoever was invited has a name of their own now: visitors of their boards read that, too. */
+export function tellOwnName(work: Work, { _id: id, fullname, status }: Entity<'USER'>): void {
+  const known = work.acquaintances(id);
+  const boards = (['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const).flatMap((kind) => work.linked(`${kind}.member`, id));
+  const readers = new Set(boards.flatMap((board) => readersOfBoard(work, board)));
+  const visitors = [...readers].filter((readerId) => readerId !== id && !known.has(readerId));
+  const patches = [updatePatch('fullname', fullname), updatePatch('status', status)];
+  work.tell(visitors, 'UPDATE_ENTITY', { type: 'USER', id, patches });
 }
 
 /** The records reach the person before the contacts that name them. */

@@ -45,17 +45,26 @@ const publicUser = (user: Entity<'USER'>): object => ({
 
 const nobody = userDefaults();
 
-/** Until they sign up, people are called what others have written beside their address. That is not for everybody. */
-export const openNameOf = ({ status, email, fullname }: Entity<'USER'>): string =>
+/**
+ * How texts that many read name somebody. Until people sign up, their name was given by others or is a part of their address: that is
+ * not for everybody.
+ */
+export const openNameOf = ({ status, fullname }: Entity<'USER'>): string =>
+  status === 'PENDING' ? 'Invited person' : fullname;
+
+/** Whoever was given somebody's address may read a part of it. */
+export const nameByAddress = ({ status, email, fullname }: Entity<'USER'>): string =>
   status === 'PENDING' ? email.replace(/@.*/, '') : fullname;
 
-/** Only those read a given name who share a board or chat with the person, and whoever takes a picture for them. */
-function nameFor(lookup: Lookup, shown: Entity<'USER'>, readerId: string): string {
-  // A stranger is shown without the address.
-  const user = shown.status === 'PENDING' ? lookup.find('USER', shown._id) : undefined;
-  if (!user) return shown.fullname;
+/**
+ * Only those read a given name who share a board or chat with the person, and whoever takes a picture for them. A stranger's record
+ * comes without the address.
+ */
+export function nameFor(lookup: Lookup, user: Entity<'USER'>, readerId: string): string {
+  if (user.status !== 'PENDING') return user.fullname;
   const { rendersFor } = lookup.find('USER', readerId) ?? {};
-  return sharesPlace(lookup, rendersFor ?? readerId, user._id) ? user.fullname : openNameOf(user);
+  if (sharesPlace(lookup, rendersFor ?? readerId, user._id)) return user.fullname;
+  return user.email ? nameByAddress(user) : openNameOf(user);
 }
 
 /** As a stranger sees them. */

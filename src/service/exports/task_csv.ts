@@ -7,6 +7,7 @@ import type { UserDate } from '../../shared/protocol/fields/user_date';
 import { tasksOfBoard } from '../core/contents';
 import type { Entity } from '../core/entity';
 import { wordOf } from '../core/feed';
+import { namesFor } from '../core/named';
 import { timeZoneOf } from '../core/people';
 import { memberIds } from '../core/sight';
 import type { StoredEntity } from '../core/storage';
@@ -37,7 +38,7 @@ export function boardSource(work: Work, options: CsvOptions): BoardSource {
     ...options,
     tasks: [...tasksOfBoard(work, board), ...archived],
     categories: work.storage.findEntities({ name: 'GROUP.projectId', value: projectId }),
-    people: new Map(memberIds(board).map((id) => [id, work.find('USER', id)?.fullname ?? ''])),
+    people: namesFor(work, work.actor.userId, memberIds(board)),
     timeZone: timeZoneOf(work),
   };
 }

@@ -4,7 +4,9 @@ import { textOfHtml } from '../../shared/html_text';
 import type { DiscussionMessageType } from '../../shared/protocol/fields/discussion_message';
 import { addNotificationFeed, notificationPage } from '../core/initial';
 import { type Entity, held } from '../core/entity';
+import { namesFor } from '../core/named';
 import { Payload } from '../core/payload';
+import { withNames } from '../core/people_in_texts';
 import { requireSight } from '../core/rights';
 import { sightOf } from '../core/sight';
 import type { Work } from '../core/work';
@@ -37,7 +39,7 @@ export function discussionMessages(work: Work, discussionId: string, values: Val
 
   const { entries, more } = readPage(
     (limit) => work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { ...query, limit }),
-    messageFilter(values),
+    messageFilter(work, values),
     size,
     ({ createdAt }) => createdAt,
   );
@@ -54,14 +56,15 @@ interface Message {
   replyDiscussionMessageId: string | null;
 }
 
-function messageFilter(values: Values): (message: Message) => boolean {
+function messageFilter(work: Work, values: Values): (message: Message) => boolean {
   const search = searchable(values.optionalText('search')?.trim() ?? '').slice(0, mostLetters);
   const people = new Set(values.texts('createdByUserIds'));
   const isReply = values.has('replyDiscussionMessageId');
   const postId = values.optionalText('replyDiscussionMessageId') || null;
+  const nameOf = (id: string): string | undefined => namesFor(work, work.actor.userId, [id]).get(id);
   /** Nobody searches for what the chat tells about itself, or for the markup of names. */
   const isHit = ({ type, text, cleanText }: Message, words: string): boolean =>
-    type === 'USER' && searchable(cleanText ?? textOfHtml(text)).includes(words);
+    type === 'USER' && searchable(cleanText ?? textOfHtml(withNames(text, nameOf))).includes(words);
   return (message) =>
     (!search || isHit(message, search)) &&
     (people.size === 0 || (message.createdBy !== undefined && people.has(message.createdBy))) &&

@@ -5,6 +5,7 @@ import { linkify, nl2br } from './util';
 
 const records: Record<string, Record<string, string>> = {
   'USER-ann': { fullname: `Ann "A" O'Neil <b>` },
+  'USER-eve': { fullname: 'Eve' },
   'USER-long': { fullname: 'N'.repeat(40) },
   'TASK-t': { name: 'Q&A <img src=x onerror=alert(1)>' },
   'PAPER_ITEM-i': { text: '' },
@@ -12,6 +13,7 @@ const records: Record<string, Record<string, string>> = {
 
 const entityOf = (record: Record<string, string>): object => ({
   get: (name: string) => record[name],
+  getDisplayName: () => record['fullname'],
   getWords: () => record['text'] || 'Unnamed branch',
 });
 
@@ -19,6 +21,9 @@ const entityOf = (record: Record<string, string>): object => ({
 const finder = (isLate = false): EntityFinder => {
   const held = {
     user: { id: 'me' },
+    getCollection: (type: string) => ({
+      get: (id: string) => (records[`${type}-${id}`] ? entityOf(records[`${type}-${id}`] ?? {}) : undefined),
+    }),
     retrieveEntity({ type, id, success, error }: Parameters<EntityFinder['retrieveEntity']>[0]) {
       const record = records[`${type}-${id}`];
       const answer = (): void => (record ? success(entityOf(record) as never) : error?.());
@@ -60,6 +65,7 @@ test.each([
     '<a class="task-link" data-id="gone" role="link" tabindex="0">old</a>',
   ],
   ['<entity type="USER" id="me" dynamiccontenttype="USER_NAME">Mia</entity>', '<bdi>You</bdi>'],
+  ['<entity type="USER" id="eve" mention="true">@Invited person</entity>', '<bdi class="mention">@Eve</bdi>'],
   [
     '<entity type="PAPER_ITEM" id="i" dynamiccontenttype="PAPER_ITEM_TEXT">x</entity>',
     '<a class="paper-item-link" data-id="i" role="link" tabindex="0">Unnamed branch</a>',
@@ -102,7 +108,8 @@ test('names that must be loaded are put in once all have answered', async () => 
 });
 
 test.each([
-  ['<entity type="USER" id="ann" mention="true">@Ann</entity> hi', '<mention id="ann" type="USER">@Ann</mention> hi'],
+  ['<entity type="USER" id="x" mention="true">@Ann</entity> hi', '<mention id="x" type="USER">@Ann</mention> hi'],
+  ['<entity type="USER" id="eve" mention="true">@Guest</entity>', '<mention id="eve" type="USER">@Eve</mention>'],
   ['<entity type="USER" mention="true">@all</entity>', '<mention id="all" type="USER">@all</mention>'],
   ['<entity type="TASK" id="t" mention="true">Old &amp; new</entity>', 'Old &amp; new'],
   ['<value>1 &lt; 2</value>', '1 &lt; 2'],

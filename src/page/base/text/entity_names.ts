@@ -2,7 +2,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { EntityStore, ModelOf } from '../../collection/entities';
 import { isKnownGone, noteIfGone } from '../cache/gone';
-import type { MarkupElement } from './entity_markup';
+import { type MarkupElement, parseEntityMarkup, textOfMarkup } from './entity_markup';
 
 /** What finds entities here or at the service. Exactly one of the two callbacks runs, maybe at once. */
 export interface EntityFinder extends EntityStore {
@@ -80,7 +80,7 @@ export function findEntityNames(
     if (--open > 0) return;
     done((element) => {
       const target = targetOf(element);
-      return target && names.get(keyOf(target));
+      return target ? names.get(keyOf(target)) : mentionedName(entityManager, element);
     });
   };
   for (const [key, { kind, id }] of wanted) {
@@ -93,6 +93,19 @@ export function findEntityNames(
   }
   finish();
 }
+
+/** Whoever is held here is mentioned by their present name: until they sign up, the text names them as everybody may. */
+function mentionedName(entityManager: EntityStore, { attributes }: MarkupElement): string | undefined {
+  const { type, id, mention } = attributes;
+  const user = mention && type === 'USER' && id ? entityManager.getCollection('USER').get(id) : undefined;
+  return user && `@${user.getDisplayName()}`;
+}
+
+const mentions: ReadonlySet<string> = new Set(['entity']);
+
+/** What a person has written, as plain text. */
+export const writtenText = (entityManager: EntityStore, markup: string): string =>
+  textOfMarkup(parseEntityMarkup(markup, mentions), (element) => mentionedName(entityManager, element)).trim();
 
 interface Target {
   kind: NamedKind;

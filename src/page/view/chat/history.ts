@@ -141,7 +141,7 @@ export class ChatHistory extends Listener<HistoryEvents> {
   }
 
   #matches(message: DiscussionMessage): boolean {
-    return message.isTypeUser() && containsSubString(message.getCleanText(), this.search);
+    return message.isTypeUser() && containsSubString(message.getCleanText(this.store), this.search);
   }
 
   #show(older: Older): void {

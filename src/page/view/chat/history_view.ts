@@ -4,7 +4,7 @@ import { getFormattedDateDiscussionHeader } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { hasOpened } from '../../base/overlay/layers';
-import { xmlToCleanText } from '../../base/text/util';
+import { writtenText } from '../../base/text/entity_names';
 import { announce } from '../../kit/announce';
 import { MessageScroller } from '../../kit/message_scroller';
 import { RowList } from '../../kit/row_list';
@@ -177,7 +177,9 @@ export class HistoryView extends View {
       if (unread) this.#marks.set(unread);
     }
     if (news && inFocus)
-      announce(`${this.#parts.findAuthor(news)?.getFirstName() ?? ''}: ${xmlToCleanText(markupOfMessage(news))}`);
+      announce(
+        `${this.#parts.findAuthor(news)?.getFirstName() ?? ''}: ${writtenText(this.options.entityManager, markupOfMessage(news))}`,
+      );
     this.readState.update();
   }
 

@@ -2,7 +2,9 @@ import { type Node, Schema } from 'prosemirror-model';
 import { escapeHtml } from '../../../shared/html_text';
 import { type MarkupElement, type MarkupNode, parseEntityMarkup, textOfMarkup } from '../../base/text/entity_markup';
 
-/** Lines of text and mentions. A mention without an id is one of everybody. */
+const shownText = ({ attrs: { text, name } }: Node): string => (name ? `@${name}` : text);
+
+/** Lines of text and mentions. A mention without an id is one of everybody. It shows a present name, and is stored as it was written. */
 export const markupSchema = new Schema({
   nodes: {
     doc: { content: 'line+' },
@@ -13,12 +15,12 @@ export const markupSchema = new Schema({
       inline: true,
       atom: true,
       selectable: false,
-      attrs: { id: { default: '' }, type: { default: 'USER' }, text: {} },
-      leafText: ({ attrs }) => attrs['text'],
-      toDOM: ({ attrs }) => [
+      attrs: { id: { default: '' }, type: { default: 'USER' }, text: {}, name: { default: '' } },
+      leafText: shownText,
+      toDOM: (node) => [
         'bdi',
-        { class: 'mention', 'data-mention': attrs['id'], 'data-type': attrs['type'] },
-        attrs['text'],
+        { class: 'mention', 'data-mention': node.attrs['id'], 'data-type': node.attrs['type'] },
+        shownText(node),
       ],
       parseDOM: [
         {
@@ -34,14 +36,17 @@ export const markupSchema = new Schema({
   },
 });
 
-export const mentionOf = (id: string, name: string, type = 'USER'): Node =>
-  markupSchema.node('mention', { id, type, text: `@${name}` });
+export const mentionOf = (id: string, written: string, type = 'USER', name = ''): Node =>
+  markupSchema.node('mention', { id, type, text: `@${written}`, name });
+
+/** How somebody is called now, if they are known here. */
+export type NameOf = (userId: string) => string | undefined;
 
 const keptElements: ReadonlySet<string> = new Set(['entity', 'mention', 'span']);
 
 /** Reads stored entity markup, and also the form with `mention` elements that is made of it for editing. */
-export const readMarkup = (markup: string): Node =>
-  documentOf(piecesOf(parseEntityMarkup(markup.replace(/<br\s*\/?>/gi, '\n'), keptElements)));
+export const readMarkup = (markup: string, nameOf?: NameOf): Node =>
+  documentOf(piecesOf(parseEntityMarkup(markup.replace(/<br\s*\/?>/gi, '\n'), keptElements), nameOf));
 
 export const readPlainText = (text: string): Node => documentOf([text]);
 
@@ -64,14 +69,14 @@ export function documentOf(pieces: readonly (string | Node)[]): Node {
   );
 }
 
-const piecesOf = (nodes: readonly MarkupNode[]): (string | Node)[] =>
+const piecesOf = (nodes: readonly MarkupNode[], nameOf?: NameOf): (string | Node)[] =>
   nodes.flatMap((node) => {
     if (typeof node === 'string') return node;
-    if (!isMention(node)) return piecesOf(node.children);
+    if (!isMention(node)) return piecesOf(node.children, nameOf);
     const { id = '', type } = node.attributes;
     // A long name comes clipped, with the whole of it as its title.
     const text = textOfMarkup(node.children, ({ attributes }) => attributes['title']);
-    return mentionOf(id === 'all' ? '' : id, text.replace(/^@/, ''), type);
+    return mentionOf(id === 'all' ? '' : id, text.replace(/^@/, ''), type, type === 'USER' ? nameOf?.(id) : '');
   });
 
 const isMention = ({ name, attributes: { mention, type } }: MarkupElement): boolean =>

@@ -6,7 +6,15 @@ import type { Node } from 'prosemirror-model';
 import type { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
 import { type EditorOptions, TextEditor } from './core';
-import { documentOf, findMentionedUserIds, mentionOf, readMarkup, readPlainText, writeMarkup } from './markup_document';
+import {
+  documentOf,
+  findMentionedUserIds,
+  mentionOf,
+  type NameOf,
+  readMarkup,
+  readPlainText,
+  writeMarkup,
+} from './markup_document';
 import { emojiSuggestions, Suggestions, type SuggestionSource } from './suggestions';
 
 export type TextFormat = 'xml' | 'plainText';
@@ -20,6 +28,8 @@ export interface MarkupEditorOptions extends EditorOptions {
   hasEmoji?: boolean | undefined;
   /** Who is offered behind "@"; asked at each key. */
   findPeople?: (() => readonly User[]) | undefined;
+  /** For mentions that the text holds already. */
+  nameOf?: NameOf | undefined;
   /** Begins with the caret on a new line, below that of this place. */
   goesOnAt?: number | undefined;
 }
@@ -39,24 +49,29 @@ const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource 
       })),
 });
 
-const read = (text: string, format: TextFormat): Node => (format === 'xml' ? readMarkup(text) : readPlainText(text));
+const read = (text: string, format: TextFormat, nameOf?: NameOf): Node =>
+  format === 'xml' ? readMarkup(text, nameOf) : readPlainText(text);
 
 /** The text of comments, messages and plain notes: lines with mentions and emoji. */
 export class MarkupEditor extends TextEditor {
   readonly #format: TextFormat;
+  readonly #nameOf: NameOf | undefined;
 
   constructor(options: MarkupEditorOptions) {
-    const { text, format, mention, isSingleLine = false, hasEmoji, findPeople } = options;
+    const { text, format, mention, isSingleLine = false, hasEmoji, findPeople, nameOf } = options;
     const { plugin, takeKey } = new Suggestions([
       ...(hasEmoji ? [emojiSuggestions] : []),
       ...(findPeople ? [peopleSuggestions(findPeople)] : []),
     ]);
     const doc =
-      mention && !text ? documentOf([mentionOf(mention.id, mention.getDisplayName()), ' ']) : read(text, format);
+      mention && !text
+        ? documentOf([mentionOf(mention.id, mention.getDisplayName()), ' '])
+        : read(text, format, nameOf);
     const plugins = [plugin, keymap({ 'Shift-Enter': splitBlock })];
     const form = { doc, className: 'markup-editor', plugins, takeKey, isPlain: true, isSingleLine };
     super(format === 'xml' ? { ...form, write: writeMarkup } : form, options);
     this.#format = format;
+    this.#nameOf = nameOf;
     if (options.goesOnAt !== undefined && !this.isEmpty) this.beginLine(options.goesOnAt);
   }
 
@@ -66,7 +81,7 @@ export class MarkupEditor extends TextEditor {
   }
 
   setValue(text: string): void {
-    this.reset(read(text, this.#format));
+    this.reset(read(text, this.#format, this.#nameOf));
   }
 
   getNotifiedUsers(): { userId: string }[] {

@@ -293,6 +293,7 @@ export class Input extends View {
       format,
       text: this.#firstText(),
       mention: options.initialMention,
+      nameOf: (id) => entityManager.getCollection('USER').get(id)?.getDisplayName(),
       goesOnAt: options.goesOnAt,
       placeholder: this.#placeholder,
       isReadOnly: this.#isReadOnly,

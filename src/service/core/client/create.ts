@@ -7,6 +7,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
 import { introduceGuest, introduceVisitor } from '../guests';
 import { linkedProjectFields } from '../linked_project';
+import { hideInvited } from '../people_in_texts';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { placeOf } from '../rules/trees';
@@ -64,6 +65,7 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   if (isBoardKind(kind)) record['ownerUserId'] = userId;
   if (kind === 'REMINDER' || kind === 'DATE_REMINDER') record['userId'] = userId;
   takeShape(kind, record);
+  hideInvited(work, record);
   if (leaveOutForeignEntries(record, userId)) corrections.reload(kind, id);
   Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
   if (existing) throw denied();

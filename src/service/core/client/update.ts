@@ -15,6 +15,7 @@ import {
   isBoardKind,
 } from '../entity';
 import { introduceGuest, introduceVisitor } from '../guests';
+import { withoutInvited } from '../people_in_texts';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
@@ -137,7 +138,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const present = standingPatches(patches, (name) => Reflect.get(one.entity, name));
   const standing = one.kind === 'PROJECT_BOARD_ITEM' ? keptStill(work, one.entity, present) : present;
-  const judged = requireChange(work, one, standing);
+  const judged = withoutInvited(work, requireChange(work, one, standing));
   if (patches.length > 0 && standing.length === 0) return;
   // It has come back with what it hangs on.
   if (isRestoration(judged) && judged.length === 1 && !one.entity.deleted) return;

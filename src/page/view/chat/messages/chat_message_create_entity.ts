@@ -37,7 +37,7 @@ export function drawCreateEntity(message: DiscussionMessage, place: DragPlace): 
     class="btn btn-quiet btn-icon small create-entity ${isOn && kind ? classes[kind] : 'drag-disabled'}"
     title=${titleOf(kind, isOn)}
     data-message-id=${message.id}
-    data-text=${message.getCleanText()}
+    data-text=${message.getCleanText(place.entityManager)}
     ><i class="icon-grip"></i
   ></span>`;
 }

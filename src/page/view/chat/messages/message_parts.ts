@@ -88,7 +88,10 @@ export class MessageParts {
       for (const message of removed) this.#withFiles.delete(message);
       if (this.#editing && removed.includes(this.#editing.message)) this.#endEditing();
     });
-    followPeople(host, entityManager, () => redraw());
+    followPeople(host, entityManager, () => {
+      this.#texts.forget();
+      redraw();
+    });
     host.listenTo(Events, 'app:network', (state) => state === 'online' && this.#askForPictures());
   }
 

@@ -9,12 +9,17 @@ export const markupOfMessage = (message: DiscussionMessage): string =>
 
 /** Converts the texts of messages once each. Names that must be fetched first come later: then `onLate` is told. */
 export class MessageTexts {
-  readonly #held = new WeakMap<DiscussionMessage, { markup: string; shown: string }>();
+  #held = new WeakMap<DiscussionMessage, { markup: string; shown: string }>();
 
   constructor(
     private readonly convert: (markup: string, message: DiscussionMessage, done: (shown: string) => void) => void,
     private readonly onLate: (message: DiscussionMessage) => void,
   ) {}
+
+  /** Somebody whom they may mention has another name. */
+  forget(): void {
+    this.#held = new WeakMap();
+  }
 
   /** HTML that may go into the page. */
   get(message: DiscussionMessage): string {

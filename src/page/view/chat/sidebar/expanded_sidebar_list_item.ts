@@ -80,7 +80,7 @@ export function drawDiscussionsListItem(store: EntityStore, chat: Discussion, lo
   const { name } = chat.getDiscussionName(store);
   const message = chat.getLastDiscussionMessage(store);
   const other = chat.isOneToOneDiscussion() ? chat.getOtherMember(store) : undefined;
-  const whole = message ? message.isTypeUser() && clipPlain(message.getCleanText(), 300) : other?.get('email');
+  const whole = message ? message.isTypeUser() && clipPlain(message.getCleanText(store), 300) : other?.get('email');
   const isUnread = chat.hasUnreadMessages(store);
   return html`<button
     type="button"

@@ -67,12 +67,14 @@ export class ChatComment extends View {
     followRights(this, entityManager, model, () => this.requestRender());
     this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(Events, 'paperComment:startEdit', (id) => id === comment._id && this.startEditing());
-    followPeople(
-      this,
-      entityManager,
-      () => this.requestRender(),
-      (id) => [this.comment, ...(this.comment.reactions ?? [])].some(({ addedBy }) => addedBy === id),
-    );
+    const isNamed = (id: string): boolean =>
+      [this.comment, ...(this.comment.reactions ?? [])].some(({ addedBy }) => addedBy === id) ||
+      this.comment.text.includes(id);
+    const redraw = (): void => {
+      this.#convert(this.comment.text);
+      this.requestRender();
+    };
+    followPeople(this, entityManager, redraw, isNamed);
   }
 
   override render(): this {
