@@ -714,3 +714,26 @@ describe('notifications', () => {
     expect(new Set(await remindersAfter(111))).toEqual(new Set(['Find the number', 'due']));
   });
 });
+
+test.each([
+  ['PROJECT', 'TASK', (projectId: string) => ann.createTask({ projectId })],
+  ['PAPER', 'PAPER_ITEM', (paperId: string) => ann.createBranch({ paperId })],
+  [
+    'PROJECT_BOARD',
+    'PROJECT_BOARD_ITEM',
+    (projectBoardId: string) => ann.create('PROJECT_BOARD_ITEM', { type: 'note', projectBoardId }),
+  ],
+] as const)('what somebody writes on a %s is refused as deleted with it, or as no longer allowed', async (...row) => {
+  const [kind, content, make] = row;
+  const statusAfter = async (change: Patch): Promise<unknown> => {
+    const board = await ann.create(kind, { name: 'Trip', visibility: 'PRIVATE' });
+    const item = await make(board);
+    await ann.invite(kind, board, 'bob');
+    await ann.update(kind, board, change);
+    const comment = { _id: randomUUID(), addedBy: bob.userId, text: 'Why?' };
+    return (await bob.update(content, item, add('comments', comment)))['status'];
+  };
+  const matchObject = { userId: bob.userId };
+  expect(await statusAfter(set('deleted', true))).toBe(404);
+  expect(await statusAfter({ op: 'REMOVE', path: '/members/_p0', _p0: { matchObject } })).toBe(403);
+});

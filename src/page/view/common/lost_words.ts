@@ -5,7 +5,9 @@ import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { textFields } from '../../base/overlay/focus';
 import { showToast } from '../../base/overlay/toast';
+import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
 import { dropTypedOn } from '../../kit/typed_on';
+import { boardOf } from '../../model/board_of';
 
 const mostShown = 8;
 
@@ -48,21 +50,37 @@ export function tellForbiddenWhileWriting(typed: string): void {
   if (typed.trim()) tellLostWords([reasonForbidden()], [typed.trim()]);
 }
 
+type Board = ModelOf<'PROJECT' | 'PAPER' | 'PROJECT_BOARD'>;
+
+/** What was being written in has gone from this board, or with it: somebody has deleted it, or has taken the board away from the writer. */
+export function tellGoneWhileWriting({ user }: EntityStore, board: Board | undefined, typed: string): void {
+  const isVisitor =
+    board?.isPublic() && user?.hasPublicDocument({ entityType: board.getEntityType(), entityId: board.id });
+  if (!board || board.isUserMember(user?.id) || isVisitor) tellDeletedWhileWriting(typed);
+  else tellForbiddenWhileWriting(typed);
+}
+
 /**
- * For a panel about something that others may delete. The answer is called when they have: it hands back what is being written there,
+ * For a panel about something that others may delete. The answer is called when it has gone: it hands back what is being written there,
  * such as a comment that was not sent yet, or drawn.
  */
-export function followWriting(panel: View): () => void {
+export function followWriting(panel: View, store: EntityStore, item: AnyEntity): () => void {
   const { el } = panel;
   let written: EventTarget | null = null;
+  let board: Board | undefined;
   panel.listenToDom(el, 'focusin', () => (written = null));
-  panel.listenToDom(el, 'input', ({ target }) => (written = target));
+  panel.listenToDom(el, 'input', ({ target }) => {
+    written = target;
+    board = boardOf(store, item);
+  });
   return () => {
     Events.trigger('sketch:homeless', el);
     const field = document.activeElement;
-    if (!(field instanceof HTMLElement) || !field.matches(textFields) || !el.contains(field)) return;
+    // Without its board nobody may write there any more, and the field says so.
+    const isField = field === written || field?.matches(textFields);
+    if (!(field instanceof HTMLElement) || !isField || !el.contains(field)) return;
     dropTypedOn();
     const text = 'value' in field ? String(field.value) : field.innerText;
-    if (field === written && text.trim()) tellLostWords([reasonDeleted()], [text.trim()]);
+    if (field === written && text.trim()) tellGoneWhileWriting(store, board, text);
   };
 }

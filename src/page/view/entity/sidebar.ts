@@ -68,13 +68,14 @@ export abstract class EntitySidebar<
   readonly #storageKey: string;
   #tab: TabContent | undefined;
   #isGone = false;
-  readonly #handBackWords = followWriting(this);
+  readonly #handBackWords: () => void;
 
   constructor(options: SidebarOptions<M>, tabs: { validTabs: readonly T[]; defaultActiveTab: T }) {
     super();
     const { entityManager, model } = options;
     this.entityManager = entityManager;
     this.model = model;
+    this.#handBackWords = followWriting(this, entityManager, model);
     this.openProject = options.openProject;
     this.openPaper = options.openPaper;
     this.openProjectBoard = options.openProjectBoard;

@@ -21,6 +21,7 @@ import {
   changePath,
   type ContentKind,
   homeId,
+  homeOf,
   isContent,
   requireBoardChange,
   requireContentChange,
@@ -168,6 +169,8 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
   // Only bringing it back reaches an entity that is deleted; what is judged then is the right to delete it.
   if (entity.deleted && !isRestoration(patches)) throw new Refusal(404, 'DELETED');
   const present: Held = held<EntityKind>(one.kind, { ...entity, deleted: false } as Entity);
+  // What stands on a deleted board has gone with it, and its writer is told so: nobody has taken a right away.
+  if (isContent(present)) homeOf(work, present);
   requireSight(work, present, userId);
   const { changed, patches: shaped } = changeOf(one, patches);
   requireOwnEntries(attributesOf(entity), changed, userId);

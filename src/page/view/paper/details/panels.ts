@@ -46,7 +46,7 @@ export function offerPanels(map: PaperView): void {
       { anchor, label, placement: 'bottom', className: 'item-popover', isFollowing: !button },
       () => {
         const view = make();
-        handBackWords = followWriting(view);
+        handBackWords = followWriting(view, entityManager, item);
         return view;
       },
     );

@@ -7,7 +7,7 @@ import { addLayer, contains } from '../../../base/overlay/layers';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
-import { tellDeletedWhileWriting } from '../../common/lost_words';
+import { tellGoneWhileWriting } from '../../common/lost_words';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { PaperItemInput } from '../../input/paper_item_input';
 import type { EditOptions } from '../contracts';
@@ -175,7 +175,7 @@ function startEditing(
     if (map.paperItems.get(item.id) === item && top?.isNode() === false) return;
     const typed = input.editor.isChanged ? plainTextOf(input.getRawContent()) : '';
     end('dropped');
-    tellDeletedWhileWriting(typed);
+    tellGoneWhileWriting(entityManager, map.model, typed);
     // The selection passes to another item, whose name would take what is still being typed.
     map.after(0, () => map.deselectAllModels());
   };

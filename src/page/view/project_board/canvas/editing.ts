@@ -10,7 +10,7 @@ import { View } from '../../../base/halvoran/view';
 import { debounce } from '../../../base/timing/debounce';
 import type { User } from '../../../model/user';
 import type { UndoRecord } from '../../../sync/undo_manager';
-import { tellDeletedWhileWriting } from '../../common/lost_words';
+import { tellGoneWhileWriting } from '../../common/lost_words';
 import { LabelEditor } from '../../editor/label_editor';
 import { Writers } from '../../entity/writers';
 import { isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
@@ -142,7 +142,7 @@ export class Editing {
     scene.redraw([item]);
     editor.destroy();
     canvas.overlay.refresh();
-    if (isGone && user) tellDeletedWhileWriting(typed);
+    if (isGone && user) tellGoneWhileWriting(entityManager, canvas.board, typed);
   }
 
   /** The elements have changed. What others write comes in beside what is being typed. */
