@@ -1,7 +1,7 @@
 import { holdViewsIn, isHeld } from '../base/halvoran/view';
-import { drags } from './drag/drag';
 
-// Whoever ticks one row after the other aims at where the next one stands, while the last tick may bring, take or move rows.
+// Whoever ticks one row after the other aims at where the next one stands, while the last tick may bring, take or move rows. So does
+// whoever drags a row while others work, and the row itself must stay in the hand.
 
 /** Since the last tick. */
 const stillMs = 3000;
@@ -11,9 +11,15 @@ const waiting = new Set<() => void>();
 
 export const areRowsStill = (el: Element): boolean => isHeld(el);
 
+/** From now on nothing in this place comes, goes or moves, until `letRowsMove`. */
+export function holdRows(place: HTMLElement, end: () => void = () => undefined): void {
+  still?.end();
+  still = { place, end };
+  holdViewsIn(place);
+}
+
 /** Called with each tick: from now on nothing in this place comes, goes or moves, until the pointer leaves it or some time has passed. */
 export function keepRowsStill(place: HTMLElement): void {
-  still?.end();
   const listening = new AbortController();
   const { signal } = listening;
   const timer = setTimeout(letRowsMove, stillMs);
@@ -21,11 +27,10 @@ export function keepRowsStill(place: HTMLElement): void {
     clearTimeout(timer);
     listening.abort();
   };
-  still = { place, end };
+  holdRows(place, end);
   // A finger leaves with each tap.
   place.addEventListener('pointerleave', ({ pointerType }) => pointerType !== 'touch' && letRowsMove(), { signal });
   place.addEventListener('beforeinput', letRowsMove, { signal });
-  holdViewsIn(place);
 }
 
 /** Also for what the person does to the rows themselves. */
@@ -38,7 +43,6 @@ export function letRowsMove(): void {
   holdViewsIn(undefined);
   for (const run of runs) run();
 }
-drags.on('end', letRowsMove);
 
 /** At once unless they, or some of those in the element, stand still. */
 export function whenRowsMove(el: Element, run: () => void): void {

@@ -5,8 +5,9 @@ import '../../css/index.css';
 import { RowList } from '../row_list';
 import { currentDrag, drags, makeDraggable } from './drag';
 import { makeDropTarget } from './drop_target';
+import { fingerRestMs } from './pointer_hold';
 import { makeSortable, type SortOptions } from './sortable';
-import { nextFrame, TestMouse } from './test_mouse';
+import { dragByFinger, nextFrame, TestMouse } from './test_mouse';
 
 const mouse = new TestMouse();
 const ends: (() => void)[] = [];
@@ -73,6 +74,19 @@ describe('a list put in order by hand', () => {
     const [from, to] = [aList('A', 'abc', 20), aList('B', 'xyz', 300)];
     await mouse.drag(rowOf(from, 'b'), rowOf(to, 'y'));
     expect([keysOf(from), keysOf(to), told]).toEqual(['ac', 'xbyz', ['A: b', 'B: b received', 'dropped']]);
+  });
+
+  it('hands a row to a linked list also by a finger that has rested; one that moves at once scrolls', async () => {
+    const strip = addBox(0);
+    strip.style.cssText += 'width: 600px; overflow: auto';
+    strip.append(Object.assign(document.createElement('p'), { style: 'width: 2000px' }));
+    const [from, to] = [aList('A', 'abc', 20, {}, strip), aList('B', 'xyz', 300, {}, strip)];
+    await dragByFinger(rowOf(from, 'b'), rowOf(to, 'y'), 2 * fingerRestMs);
+    await settled();
+    expect([keysOf(from), keysOf(to), strip.scrollLeft]).toEqual(['ac', 'xbyz', 0]);
+    await dragByFinger(rowOf(to, 'y'), rowOf(from, 'c'), 0);
+    await expect.poll(() => strip.scrollLeft).toBeGreaterThan(0);
+    expect([keysOf(from), keysOf(to)]).toEqual(['ac', 'xbyz']);
   });
 
   it('takes a row into an empty list', async () => {

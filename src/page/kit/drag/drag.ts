@@ -1,7 +1,11 @@
 import { Emitter } from '../../base/halvoran/emitter';
 import { hideTooltip } from '../../base/overlay/tooltip';
+import { flushViews } from '../../base/halvoran/view';
+import { showToast } from '../../base/overlay/toast';
+import { i18n } from '../../../shared/i18n/current';
+import { holdRows, letRowsMove } from '../still_rows';
 import { type Drop, findDrop } from './drop_target';
-import { PointerHold } from './pointer_hold';
+import { fingerRestMs, PointerHold } from './pointer_hold';
 import type { DragHandlers, DragOptions, DragOutcome, DragSession } from './session';
 import { copyOf, Picture, type Point, zoomOf } from './picture';
 
@@ -9,9 +13,6 @@ export type { DragHandlers, DragOptions, DragOutcome, DragSession } from './sess
 
 /** Lists also steer what stands for the dragged row. */
 type InnerOptions = Omit<DragOptions, keyof DragHandlers> & DragHandlers<Drag>;
-
-/** A finger that moves at once scrolls; one that rests first drags. */
-const touchDelayMs = 250;
 
 let pressed: Drag | undefined;
 let lastPicture: Picture | undefined;
@@ -53,7 +54,8 @@ export function followPresses(
   host.addEventListener('pointerdown', (press) => onPress(press), { signal });
   // The browser's own dragging of pictures and links would take the pointer away.
   host.addEventListener('dragstart', (event) => own?.isOpen && event.preventDefault(), { signal });
-  host.addEventListener('touchmove', (event) => own?.isReady && event.preventDefault(), { signal, passive: false });
+  // Only where somebody listens does the browser ask each touch whether it may scroll.
+  host.addEventListener('touchmove', () => undefined, { signal, passive: false });
   return () => {
     if (followers.get(host) === onPress) followers.delete(host);
     ending.abort();
@@ -107,7 +109,7 @@ export class Drag implements DragSession {
     this.start = { x: press.clientX, y: press.clientY };
     this.point = this.start;
     const isScrolledByTouch = press.pointerType === 'touch' && getComputedStyle(item).touchAction !== 'none';
-    const delayMs = Math.max(options.delayMs ?? 0, isScrolledByTouch ? touchDelayMs : 0);
+    const delayMs = Math.max(options.delayMs ?? 0, isScrolledByTouch ? fingerRestMs : 0);
     this.#readyAt = performance.now() + delayMs;
     if (delayMs) this.#timer = window.setTimeout(() => this.#startWhenMoved(), delayMs);
     item.classList.add('drag-pressed');
@@ -117,6 +119,12 @@ export class Drag implements DragSession {
       onMove: (event) => this.#onMove(event),
       onRelease: (event) => this.#onRelease(event),
       onCancel: () => this.cancel(),
+    });
+    // A finger's moves are told where it went down, wherever that stands by now: a row has left its list with the drag.
+    const { signal } = this.#hold;
+    press.target?.addEventListener('touchmove', (event) => this.isReady && event.preventDefault(), {
+      signal,
+      passive: false,
     });
   }
 
@@ -174,6 +182,12 @@ export class Drag implements DragSession {
     this.#draw();
     this.options.onStart?.(this);
     drags.trigger('start', this);
+    const place = this.options.findScreen?.(this.item);
+    if (place) {
+      // What the start itself has changed is drawn before.
+      flushViews();
+      holdRows(place);
+    }
     this.#follow();
   }
 
@@ -198,8 +212,12 @@ export class Drag implements DragSession {
   readonly #step = (): void => {
     this.#hold.stepNextFrame(this.#step);
     const { item, options, point } = this;
-    const isGone = !item.isConnected || !this.host.isConnected;
-    if (isGone || options.canDrag?.(item) === false) return this.cancel();
+    if (!item.isConnected || !this.host.isConnected) return this.cancel();
+    const isThere = options.isThere?.(item) !== false;
+    if (!isThere || options.canDrag?.(item) === false) {
+      showToast(isThere ? reasonRefused() : reasonGone());
+      return this.cancel();
+    }
     this.#picture?.moveTo({
       x: options.axis === 'y' ? this.#origin.x : point.x - this.#grip.x,
       y: options.axis === 'x' ? this.#origin.y : point.y - this.#grip.y,
@@ -250,6 +268,7 @@ export class Drag implements DragSession {
         options.onEnd?.(this, outcome);
       } finally {
         this.putBack = undefined;
+        letRowsMove();
         this.#settle(outcome);
       }
     }
@@ -269,6 +288,9 @@ export class Drag implements DragSession {
     else this.#picture?.remove();
   }
 }
+
+const reasonRefused = (): string => i18n.getSingular('You can no longer move this.');
+const reasonGone = (): string => i18n.getSingular('What you were moving has been deleted or moved away.');
 
 const refuse = (event: Event): void => event.preventDefault();
 

@@ -1,3 +1,6 @@
+/** So long a finger rests before it takes along what it touches: one that moves at once scrolls, or pushes the drawing. */
+export const fingerRestMs = 250;
+
 export interface HoldHandlers {
   isOurs(pointerId: number): boolean;
   /** Escape belongs to the press only once it has become a drag. */
@@ -35,6 +38,11 @@ export class PointerHold {
       event.stopImmediatePropagation();
       handlers.onCancel();
     });
+  }
+
+  /** Ends what else is to last as long as the press. */
+  get signal(): AbortSignal {
+    return this.#ending.signal;
   }
 
   /** From now on nothing else hears of this pointer, wherever it goes. */

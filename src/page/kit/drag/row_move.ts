@@ -90,9 +90,18 @@ export function findNext(row: Element, picture: Element, list: Element, flow: Fl
   return next;
 }
 
-type Side = 'next' | 'previous';
+export type Side = 'next' | 'previous';
 const siblingOf = (el: Element, side: Side): Element | null =>
   side === 'next' ? el.nextElementSibling : el.previousElementSibling;
+
+/** The nearest thing on that side that is still there: others may have taken away the one that the page shows beside the row. */
+export function findNeighbour<T>(row: Element, side: Side, find: (row: Element) => T | undefined): T | undefined {
+  for (let at = siblingOf(row, side); at; at = siblingOf(at, side)) {
+    const found = find(at);
+    if (found !== undefined) return found;
+  }
+  return undefined;
+}
 
 /** The row that is seen beside this one; hidden rows have no place. */
 export const findBeside = (row: Element, side: Side = 'next'): Element | null => findShown(siblingOf(row, side), side);

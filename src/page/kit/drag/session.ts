@@ -46,8 +46,15 @@ export interface DragOptions extends DragHandlers {
   /** The press must last this long, and the pointer move this far (5 pixels when not given), before the drag starts. */
   delayMs?: number | undefined;
   distance?: number | undefined;
-  /** The right to drag: asked at the press and in each frame, so that a lost right ends the drag. */
+  /** The right to drag: asked at the press and in each frame, so that a lost right ends the drag, which says so. */
   canDrag?: ((item: HTMLElement) => boolean) | undefined;
+  /**
+   * Around the item and all its targets: until the drag has ended, nothing that others do comes, goes or moves in there. So only
+   * `isThere` tells whether the thing still lives.
+   */
+  findScreen?: ((item: HTMLElement) => HTMLElement | null) | undefined;
+  /** Asked in each frame: the drag of what has gone ends, and says so. */
+  isThere?: ((item: HTMLElement) => boolean) | undefined;
   /** Judges every target of this drag, besides what the target itself accepts. */
   canDrop?: ((target: Element, drag: DragSession) => boolean) | undefined;
   /** What becomes of the picture beside all targets. One that stays waits for `revert`. */

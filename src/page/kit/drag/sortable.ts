@@ -1,10 +1,11 @@
 import { type DragHandlers, type DragOptions, type DragSession, followPresses } from './drag';
+import { letRowsMove } from '../still_rows';
 import { type DropOptions, makeDropTarget } from './drop_target';
 import { scrollAtEdge } from './edge_scroll';
 import { findBeside, findNext, type Flow, RowMove } from './row_move';
 import { followKeys, type KeyMove, tellPlace } from './sort_keys';
 
-type Shared = 'makeHelper' | 'grip' | 'delayMs' | 'distance' | 'canDrag' | 'canDrop';
+type Shared = 'makeHelper' | 'grip' | 'delayMs' | 'distance' | 'canDrag' | 'canDrop' | 'findScreen' | 'isThere';
 
 export interface SortOptions extends DragHandlers, Pick<DragOptions, Shared> {
   /** A selector for the rows that can be dragged; all children of the list when not given. */
@@ -23,6 +24,8 @@ export interface SortOptions extends DragHandlers, Pick<DragOptions, Shared> {
   isScrolling?: boolean | undefined;
   /** Carried by the dragged row, which keeps its place in the list, besides "dragged". */
   placeholderClass?: string | undefined;
+  /** Others have taken the row out of this list during its drag: then it is moved also where it was. */
+  hasLeft?: ((row: HTMLElement) => boolean) | undefined;
   /** The row stands at another place for now. */
   onChange?: ((drag: DragSession) => void) | undefined;
   /**
@@ -127,8 +130,8 @@ function isLinked(home: Element, list: Element): boolean {
 }
 
 function tellLists(drag: DragSession & { sender: HTMLElement | undefined }, move: RowMove): void {
-  if (!move.isMoved) return;
   const { home, list } = move;
+  if (!move.isMoved && !lists.get(home)?.hasLeft?.(move.row)) return;
   lists.get(home)?.onUpdate?.(drag);
   if (list === home || move.isUndone) return;
   drag.sender = home;
@@ -157,6 +160,7 @@ function moveByKeys(row: HTMLElement, home: HTMLElement, { isAcross, step }: Key
     revert: () => undefined,
   };
   if (options.canDrop?.(list, drag) === false) return;
+  letRowsMove();
   const focused = document.activeElement;
   options.onStart?.(drag);
   const place = isAcross ? (list.children[[...home.children].indexOf(row)] ?? null) : beside;

@@ -3,7 +3,7 @@ import type { Point } from './picture';
 
 declare module 'vitest/internal/browser' {
   interface CDPSession {
-    send(method: 'Input.dispatchMouseEvent', params: object): Promise<unknown>;
+    send(method: 'Input.dispatchMouseEvent' | 'Input.dispatchTouchEvent', params: object): Promise<unknown>;
   }
 }
 
@@ -52,14 +52,34 @@ export class TestMouse {
 
   async #send(type: string, at: Point, buttons: number): Promise<void> {
     this.#at = at;
-    // The test's window is shown smaller inside the runner's.
-    const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight);
-    const x = frame.left + (at.x * frame.width) / innerWidth;
-    const y = frame.top + (at.y * frame.height) / innerHeight;
+    const { x, y } = inRunner(at);
     const button = type === 'mouseMoved' ? 'none' : 'left';
     const modifiers = (this.hasCtrl ? 2 : 0) + (this.hasShift ? 8 : 0);
     await cdp().send('Input.dispatchMouseEvent', { type, x, y, button, buttons, modifiers, clickCount: 1 });
   }
+}
+
+/** The test's window is shown smaller inside the runner's. */
+function inRunner({ x, y }: Point): Point {
+  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight);
+  return { x: frame.left + (x * frame.width) / innerWidth, y: frame.top + (y * frame.height) / innerHeight };
+}
+
+/** Puts a real finger down, lets it rest, and takes it to another place. */
+export async function dragByFinger(from: Point | Element, to: Point | Element, restMs: number): Promise<void> {
+  const [start, end] = [middleOf(from), middleOf(to)];
+  const tell = (type: string, ...touchPoints: Point[]): Promise<unknown> =>
+    cdp().send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints.map(inRunner) });
+  await tell('touchStart', start);
+  await new Promise((done) => setTimeout(done, restMs));
+  const steps = 12;
+  for (let step = 1; step <= steps; step++) {
+    const share = step / steps;
+    await tell('touchMove', { x: start.x + (end.x - start.x) * share, y: start.y + (end.y - start.y) * share });
+    await nextFrame();
+  }
+  await nextFrame();
+  await tell('touchEnd');
 }
 
 export const nextFrame = (): Promise<unknown> => new Promise(requestAnimationFrame);

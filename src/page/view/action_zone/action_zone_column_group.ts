@@ -60,13 +60,12 @@ export class ActionZoneColumnGroup extends ColumnGroup {
     return this.options.assignedUserId === this.entityManager.user?.id;
   }
 
-  override onTaskDrop({ task, from, isOnHeader, ...place }: TaskDrop): void {
+  override onTaskDrop({ task, isHere, isOnHeader, ...place }: TaskDrop): void {
     const { entityManager, zone, assignedUserId: userId, orderTasksBy } = this.options;
-    if (from === this && orderTasksBy === 'date') {
+    if (isHere && orderTasksBy === 'date') {
       return Alert.warn(i18n.getSingular('You cannot custom order tasks if they are already ordered by due date'));
     }
-    if ((from === this && isOnHeader) || !askOnTask(entityManager, task, 'task/update/zones') || !this.#assign(task))
-      return;
+    if ((isHere && isOnHeader) || !askOnTask(entityManager, task, 'task/update/zones') || !this.#assign(task)) return;
     const former = task.getZones(userId);
     const position = this.#positionAt(place, task.id);
     const builder = new PatchBuilder();

@@ -1,13 +1,15 @@
+import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import { onScreen } from '../../base/on_screen';
+import { showToast } from '../../base/overlay/toast';
 import { create as withScrolling } from '../../canvas/autoscroll/util';
 import type { DragSession } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
+import { findNeighbour } from '../../kit/drag/row_move';
 import { makeSortable, type SortOptions } from '../../kit/drag/sortable';
-import { findCardBeside } from '../list/task';
 import { cardSelector, taskAt } from '../list/task_drops';
-import type { ColumnGroup, ColumnGroupOptions, TaskDrop } from './column_group';
+import type { ColumnGroup, ColumnGroupOptions, ListPlace, TaskDrop } from './column_group';
 import { taskDrag } from './drag_kinds';
 import { columnScrolling } from './util';
 
@@ -89,6 +91,19 @@ export class CardDragging {
         const other = groups.get(target);
         return !other || (opensGap(drag, other) && (other === group || isLinked(drag, other, group)));
       },
+      findScreen: () => group.el.closest<HTMLElement>('.planner') ?? group.cards.place,
+      isThere: (card) => {
+        const task = taskAt(group.entityManager, card);
+        return task?.isDeleted() === false && (!group.project || task.get('projectId') === group.project.id);
+      },
+      canDrag: (card) => {
+        const task = taskAt(group.entityManager, card);
+        return this.#maySort && (!task || !group.isTaskReadOnly(task));
+      },
+      hasLeft: (card) => {
+        const task = taskAt(group.entityManager, card);
+        return task !== undefined && !group.filterTasks().includes(task);
+      },
       onStart: (drag) => {
         const task = taskAt(group.entityManager, drag.item);
         if (task) taskDrag.carry(drag, task);
@@ -97,8 +112,7 @@ export class CardDragging {
       },
       onUpdate: (drag) => {
         if (drag.item.parentElement !== group.list) return;
-        const idBeside = (side: 'prev' | 'next'): string | undefined => findCardBeside(drag.item, side)?.dataset['id'];
-        this.#tell(drag, { isOnHeader: false, previousTaskId: idBeside('prev'), nextTaskId: idBeside('next') });
+        this.#tell(drag, { isOnHeader: false, ...this.#placeOf(drag.item) });
       },
       onStep: ({ item }) => item.classList.toggle('without-gap', !hasRoom(item, group)),
       onEnd: (drag) => {
@@ -112,10 +126,23 @@ export class CardDragging {
     return scrollOpts ? withScrolling(scrollOpts, options) : options;
   }
 
-  #tell(drag: DragSession, place: Omit<TaskDrop, 'task' | 'from'>): void {
-    const [task, from] = [taskDrag.of(drag), origins.get(drag)];
-    if (!task || task.isDeleted() || !from) return;
-    settle(() => this.group.onTaskDrop({ ...place, task, from }));
+  /** Its neighbours, without those that others have taken away since the list was drawn. */
+  #placeOf(card: Element): ListPlace {
+    const ids = new Set(this.group.filterTasks().map(({ id }) => id));
+    const find = (row: Element): string | undefined => {
+      const id = row.getAttribute('data-id');
+      return id !== null && ids.has(id) ? id : undefined;
+    };
+    return { previousTaskId: findNeighbour(card, 'previous', find), nextTaskId: findNeighbour(card, 'next', find) };
+  }
+
+  #tell(drag: DragSession, place: Omit<TaskDrop, 'task' | 'isHere'>): void {
+    const { group } = this;
+    const task = taskDrag.of(drag);
+    if (!task || task.isDeleted()) return;
+    const isHere = group.filterTasks().includes(task);
+    if (!isHere && !group.canReceive(task)) return showToast(i18n.getSingular('This can no longer be dropped here.'));
+    settle(() => group.onTaskDrop({ ...place, task, isHere }));
     if (onScreen.details) Events.trigger('entity/details/view', task, { takesFocus: false });
   }
 }

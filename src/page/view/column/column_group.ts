@@ -46,8 +46,8 @@ export interface ListPlace {
 
 export interface TaskDrop extends ListPlace {
   task: Task;
-  /** The list that the card came from; may be this one. */
-  from: ColumnGroup;
+  /** It only takes another place in the list, where it still stands. */
+  isHere: boolean;
   /** On the header: there are no neighbours. */
   isOnHeader: boolean;
 }

@@ -88,6 +88,11 @@ export class FolderList extends View<FolderListEvents> {
       makeDraggable(list, {
         items: 'li',
         distance: 10,
+        findScreen: () => this.el.closest<HTMLElement>('.folders-panel'),
+        isThere: (row) => {
+          const model = this.#modelOf(row);
+          return model !== undefined && !model.isDeleted();
+        },
         grip: { x: -12, y: -8 },
         makeHelper: (row) => makeHelper(row),
         onStart: ({ item }) => item.classList.add('dragging'),

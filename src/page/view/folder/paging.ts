@@ -9,13 +9,13 @@ export class Paging {
   readonly #end: EndMark;
 
   constructor(
-    view: Pick<View, 'own' | 'requestRender'>,
+    view: Pick<View, 'own' | 'render'>,
     private readonly pageSize = 40,
   ) {
     this.#limit = pageSize;
     this.#end = new EndMark(view, () => {
       this.#limit += pageSize;
-      view.requestRender();
+      view.render();
     });
     this.marker = this.#end.el;
   }

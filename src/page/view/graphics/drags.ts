@@ -40,6 +40,7 @@ export function followDrags(canvas: GroupCanvas): void {
     distance: 3.5,
     grip: { x: 0, y: 0 },
     ifMissed: 'vanish',
+    isThere: () => canvas.nodes.get(pressed?.circle.id ?? '') === pressed,
     canDrag: () => pressed !== undefined && isMovable(pressed),
     makeHelper: () => pressed && (carry = new Carry(canvas, pressed, pressedAt)).el,
     onStep: (drag) => carry?.step(drag),

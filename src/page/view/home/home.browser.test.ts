@@ -155,8 +155,8 @@ test('a rename from elsewhere neither closes a popover nor breaks a drag', async
   await mouse.press(await rowOf(board));
   await mouse.move(await rowOf(second));
   screen.changeElsewhere(board, { name: 'Z' });
-  await expect.poll(boards).toEqual(['B', 'Z']);
   await mouse.release();
+  await expect.poll(boards).toEqual(['B', 'Z']);
   expect(second.getDocuments()).toEqual([refOf(board)]);
 
   // Into what it holds itself a folder doesn't go.

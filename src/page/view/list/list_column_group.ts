@@ -33,8 +33,8 @@ export class ListColumnGroup extends ColumnGroup {
     return this.canReceive(task);
   }
 
-  override onTaskDrop({ task, from, isOnHeader, previousTaskId, nextTaskId }: TaskDrop): void {
-    if (from === this && isOnHeader) return;
+  override onTaskDrop({ task, isHere, isOnHeader, previousTaskId, nextTaskId }: TaskDrop): void {
+    if (isHere && isOnHeader) return;
     const { entityManager, project } = this;
     const { urgency } = this.options;
     const builder = new PatchBuilder();

@@ -170,7 +170,7 @@ export class TaskCards {
   }
 
   /** With all lists that share its screen: a tick here may move what stands there, where the pointer goes next. */
-  get #place(): HTMLElement {
+  get place(): HTMLElement {
     const { el } = this.host;
     return el.closest<HTMLElement>('.scroller') ?? el.closest<HTMLElement>('.column-body')?.parentElement ?? el;
   }
@@ -184,7 +184,7 @@ export class TaskCards {
     // Hosts that answer clicks on cards don't mean these.
     event.stopPropagation();
     const isTick = button.matches('.complete');
-    if (!button.matches('.cover-image-toggle') && this.#ticks.mayTick(task)) keepRowsStill(this.#place);
+    if (!button.matches('.cover-image-toggle') && this.#ticks.mayTick(task)) keepRowsStill(this.place);
     if (isTick) return this.#ticks.toggle(task, button);
     if (button.matches('.cover-image-toggle')) {
       if (!expandedCovers.delete(task)) expandedCovers.add(task);

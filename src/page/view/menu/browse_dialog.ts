@@ -92,6 +92,8 @@ export class BrowseDialog extends Dialog {
     this.own(
       makeSortable(list, {
         isBound: true,
+        findScreen: () => this.el,
+        isThere: (row) => entityManager.getCollection(kind).get(row.dataset['id']) !== undefined,
         delayMs: 100,
         canDrag: () => this.#isSortable,
         onUpdate: () => this.onSortableStop(),

@@ -5,7 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { flushViews } from '../../base/halvoran/view';
 import { find } from '../../base/test_page';
 import { drags, makeDraggable } from '../../kit/drag/drag';
-import { TestMouse } from '../../kit/drag/test_mouse';
+import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { createTaskDrag } from '../column/drag_kinds';
 import { HeaderCreateTask } from '../header/create_task';
@@ -18,7 +18,8 @@ async function start({ hasSubLists = false, role = 'ADMIN' as 'ADMIN' | 'READ_ON
   const board = screen.aBoard('PROJECT', { allowWorkflowSubCategories: hasSubLists }, { role });
   const [todo, done] = [screen.aGroup(board, { name: 'To do' }), screen.aGroup(board, { name: 'Done' })];
   const sub = screen.aGroup(board, { name: 'Soon', parentId: todo.id });
-  const aTask = (name: string, groupId: string | null) => screen.aTask({ name, groupId, projectId: board.id });
+  const aTask = (name: string, groupId: string | null, projectListPosition?: number) =>
+    screen.aTask({ name, groupId, projectId: board.id, ...(projectListPosition && { projectListPosition }) });
   const [a, b, c, d] = [aTask('A', todo.id), aTask('B', todo.id), aTask('C', sub.id), aTask('D', done.id)];
   const view = screen.show(new Column({ entityManager, model: board }));
   const warn = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
@@ -70,14 +71,67 @@ test('in the order by date a card goes back with a warning, but may change its c
   await expectNames(done.id, ['D', 'A']);
 });
 
-test('a card that is deleted during its drag writes nothing', async () => {
+test.each<[string, (board: Awaited<ReturnType<typeof start>>) => void]>([
+  ['is moved elsewhere', ({ screen, a }) => screen.changeElsewhere(a, { groupId: null })],
+  ['is moved to the same column', ({ screen, a, done }) => screen.changeElsewhere(a, { groupId: done.id })],
+  ['is archived', ({ screen, a }) => screen.changeElsewhere(a, { status: 'ARCHIVED' })],
+  [
+    'loses its column',
+    ({ screen, a, todo }) => {
+      screen.changeElsewhere(a, { groupId: null });
+      screen.changeElsewhere(todo, { deleted: true });
+    },
+  ],
+  [
+    'is pushed out of the window by new ones',
+    ({ aTask, todo }) => {
+      for (let at = 1; at < 30; at++) aTask(`New ${at}`, todo.id, -at);
+    },
+  ],
+  ['loses its new neighbour', ({ screen, d }) => screen.changeElsewhere(d, { groupId: null })],
+])('a card goes where it is dropped, although it %s during the drag', async (_, change) => {
+  const board = await start();
+  const { done, a, b, d } = board;
+  await mouse.press(cardOf(a));
+  await mouse.move(pointAt(cardOf(d), 'top'));
+  change(board);
+  await nextFrame();
+  await mouse.release();
+  await expect.poll(() => document.querySelector('.drag-picture')).toBeNull();
+  expect(a.get('groupId')).toBe(done.id);
+  expect(b.get('groupId')).not.toBe(done.id);
+});
+
+test('a card that is let go where it was stays there, although somebody has moved it meanwhile', async () => {
+  const { screen, todo, a } = await start();
+  const place = pointAt(cardOf(a), 'top');
+  await mouse.press(place);
+  await mouse.move({ ...place, x: place.x + 30 });
+  await mouse.move(place);
+  screen.changeElsewhere(a, { groupId: null });
+  await mouse.release();
+  await expectNames(todo.id, ['A', 'B', 'C']);
+  expect(a.get('groupId')).toBe(todo.id);
+});
+
+test('a card is not dropped on a column that somebody has deleted meanwhile, which is said', async () => {
+  const { screen, todo, done, a, d, writes } = await start();
+  await mouse.press(cardOf(a));
+  await mouse.move(pointAt(cardOf(d), 'top'));
+  screen.changeElsewhere(done, { deleted: true });
+  await mouse.release();
+  await expectNames(todo.id, ['A', 'B', 'C']);
+  expect([writes(), find('#toast').textContent]).toEqual([[], 'This can no longer be dropped here.']);
+});
+
+test('a card that is deleted during its drag writes nothing, and it is said', async () => {
   const { screen, done, a, d, writes } = await start();
   await mouse.press(cardOf(a));
   await mouse.move(pointAt(cardOf(d), 'top'));
   screen.changeElsewhere(a, { deleted: true });
   await mouse.release();
   await expectNames(done.id, ['D']);
-  expect(writes()).toEqual([]);
+  expect([writes(), find('#toast').textContent]).toEqual([[], 'What you were moving has been deleted or moved away.']);
 });
 
 test('sub-categories get lists of their own while the board allows them', async () => {

@@ -4,6 +4,7 @@ import { Events } from '../../base/halvoran/events';
 import type { DragSession } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import type { Point } from '../../kit/drag/picture';
+import { findNeighbour } from '../../kit/drag/row_move';
 import { makeSortable } from '../../kit/drag/sortable';
 import type { Group } from '../../model/group';
 import { calculateGroupListPosition } from '../../model/list_positions/list_positions';
@@ -33,6 +34,8 @@ export function makeColumnsSortable(strip: HTMLElement, workflow: Workflow, onEn
     handle: '.handle',
     flow: options.vertical ? 'vertical' : 'horizontal',
     isBound: true,
+    findScreen: () => strip.closest<HTMLElement>('.scroller'),
+    isThere: (row) => groupOf(row) !== undefined,
     canDrag: () => project.checkPermission('project/group/update'),
     onEnd,
     onUpdate({ item }) {
@@ -41,8 +44,8 @@ export function makeColumnsSortable(strip: HTMLElement, workflow: Workflow, onEn
       const position = calculateGroupListPosition({
         entityManager,
         projectId: project.id,
-        previousGroupId: groupOf(item.previousElementSibling)?.id,
-        nextGroupId: groupOf(item.nextElementSibling)?.id,
+        previousGroupId: findNeighbour(item, 'previous', groupOf)?.id,
+        nextGroupId: findNeighbour(item, 'next', groupOf)?.id,
         ignoreGroupId: entity.id,
       });
       entityManager.updateEntity({ entity, patches: new PatchBuilder().update('listPosition', position).getPatches() });

@@ -54,6 +54,11 @@ export class ProjectColumnGroup extends ColumnGroup {
     return this.workflow.tasksOf(this.identifier);
   }
 
+  /** Somebody else may have deleted or archived its category. */
+  override canReceive(task: Task): boolean {
+    return super.canReceive(task) && this.workflow.keyOf(this.model?.id ?? null) === this.identifier;
+  }
+
   override canFollow(task: Task): boolean {
     return this.canReceive(task);
   }

@@ -4,7 +4,7 @@ import { userDateOfDay } from '../../../shared/user_dates';
 import { Events } from '../../base/halvoran/events';
 import { find, setClock } from '../../base/test_page';
 import { makeDraggable } from '../../kit/drag/drag';
-import { middleOf, TestMouse } from '../../kit/drag/test_mouse';
+import { middleOf, nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import type { DateAttribute } from '../../model/task_reader';
 import { createTaskDrag } from '../column/drag_kinds';
 import { assignedTo, modeOptions, startPlanner } from '../overview/test_planner';
@@ -55,6 +55,20 @@ test('the overdue list takes no card; its last one goes to today by the header o
   await new TestMouse().drag(cardOf(late), find('.this-week > .column-header'));
   await expect.poll(labels).toEqual(['Today 9th', 'Tomorrow 10th']);
   expect(late.get('dueAt')).toEqual(userDateOfDay('2026-05-09'));
+});
+
+test('the only overdue card goes where it is dropped, although somebody has given it another day meanwhile', async () => {
+  const { screen, aTask, show } = await start();
+  const late = aTask('Late', '2026-05-01');
+  show();
+  const mouse = new TestMouse();
+  await mouse.press(cardOf(late));
+  await mouse.move(headerOf('2026-05-12'));
+  screen.changeElsewhere(late, { dueAt: userDateOfDay('2026-05-14') });
+  await nextFrame();
+  await mouse.release();
+  await expectNames('2026-05-12', ['Late']);
+  expect(late.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
 });
 
 test('a double-click on "This Week" adds to today, although something is overdue', async () => {

@@ -68,10 +68,10 @@ export class ScheduleColumnGroup extends ColumnGroup {
     return this.source.assignedUserId === this.entityManager.user?.id;
   }
 
-  override onTaskDrop({ task, from, isOnHeader, ...place }: TaskDrop): void {
+  override onTaskDrop({ task, isHere, isOnHeader, ...place }: TaskDrop): void {
     const { entityManager, viewBy, assignedUserId } = this.source;
-    if ((from === this && isOnHeader) || !askOnTask(entityManager, task, `task/update/${viewBy}`)) return;
-    if (from !== this) return moveToDay(task, { ...place, entityManager, viewBy, day: this.day });
+    if ((isHere && isOnHeader) || !askOnTask(entityManager, task, `task/update/${viewBy}`)) return;
+    if (!isHere) return moveToDay(task, { ...place, entityManager, viewBy, day: this.day });
     // Only the place changes: some lists gather earlier days too.
     const position = this.#positionAt(place, task.id);
     const patches = new PatchBuilder().updateByKey('schedule', assignedUserId, scheduleFields[viewBy], position);

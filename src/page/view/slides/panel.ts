@@ -60,7 +60,14 @@ export class SlidesPanel extends SidePanel {
     const { board, entityManager, stage } = options;
     this.#index = this.#isPresenting ? 0 : -1;
     this.#list.el.className = 'slides';
-    this.own(makeSortable(this.#list.el, { isBound: true, onUpdate: () => this.#storeOrder() }));
+    this.own(
+      makeSortable(this.#list.el, {
+        isBound: true,
+        findScreen: () => this.el,
+        isThere: (row) => this.#rows.some(({ key }) => key === row.dataset['id']),
+        onUpdate: () => this.#storeOrder(),
+      }),
+    );
 
     const redrawSoon = debounce(() => this.#drawPictures(), redrawAfterMs);
     this.own(() => redrawSoon.cancel());

@@ -30,7 +30,14 @@ export class BookmarkList extends View {
       bar.setBookmarks(
         [...this.#rows.el.children].flatMap((row) => bar.map.paperItems.get(row.getAttribute('data-id')) ?? []),
       );
-    this.own(makeSortable(this.#rows.el, { isBound: true, onUpdate }));
+    this.own(
+      makeSortable(this.#rows.el, {
+        isBound: true,
+        findScreen: () => bar.el,
+        isThere: (row) => bar.bookmarks.some(({ id }) => id === row.dataset['id']),
+        onUpdate,
+      }),
+    );
   }
 
   override render(): this {

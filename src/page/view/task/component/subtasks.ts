@@ -10,6 +10,7 @@ import { Events } from '../../../base/halvoran/events';
 import { slot } from '../../../base/halvoran/slot';
 import { serverNow } from '../../../base/server_time/server_time';
 import { increment, track } from '../../../base/tracking/tracking';
+import { findNeighbour } from '../../../kit/drag/row_move';
 import { makeSortable } from '../../../kit/drag/sortable';
 import { InlineEdit } from '../../../kit/inline_edit';
 import { RowList } from '../../../kit/row_list';
@@ -69,6 +70,8 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
     this.own(
       makeSortable(this.#rows.el, {
         isBound: true,
+        findScreen: () => this.el,
+        isThere: (row) => task.getSubtask(row.dataset['id'] ?? '') !== undefined,
         canDrag: (row) => this.#may('update/listPosition') && row.dataset['id'] !== this.#editing?.id,
         onUpdate: ({ item }) => this.#storePlace(item),
         onEnd: () => this.requestRender(),
@@ -252,11 +255,13 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
 
   #storePlace(row: HTMLElement): void {
     const { task, entityManager } = this.context;
-    const idOf = (other: Element | null): string | undefined =>
-      task.getSubtask(other?.getAttribute('data-id') ?? '')?._id;
+    const idOf = (other: Element): string | undefined => task.getSubtask(other.getAttribute('data-id') ?? '')?._id;
     const id = idOf(row);
     if (!id) return;
-    const place = { previousSubtaskId: idOf(row.previousElementSibling), nextSubtaskId: idOf(row.nextElementSibling) };
+    const place = {
+      previousSubtaskId: findNeighbour(row, 'previous', idOf),
+      nextSubtaskId: findNeighbour(row, 'next', idOf),
+    };
     this.#update(
       id,
       'listPosition',
