@@ -1,6 +1,7 @@
 import { type LevelWidth, LevelWidths } from '../../../shared/protocol/fields/paper';
 import type { BoxShape, NodeHeight, NodeWidth } from '../../../shared/protocol/fields/paper_item';
 import { standardFontFamily } from '../../base/text/font_families';
+import { heightAround } from '../../canvas/layout/text_in_outline';
 import { labelOnOneLine, type Paragraph, shortLabel, wrapLabel } from './label';
 import { type LayoutTreeNode, noRoom, type Room } from './tree_node';
 
@@ -63,52 +64,126 @@ export function sizeOfMark(text: string): Pick<LayoutTreeNode, 'label' | 'room' 
 
 const isSize = (size: number): boolean => Number.isFinite(size) && size > 0;
 
+/** What a long word may add to the width of a level, in letters of the usual size: with more, a box no longer looks like a branch. */
+const mostForWord = 150;
+
+/** Of a box with all that it holds. */
+interface Widths {
+  least: number;
+  /** At which lines break. */
+  usual: number;
+  /** For the sake of a long word. */
+  most: number;
+}
+
+const isSized = ({ model }: LayoutTreeNode): boolean => model.getNodeWidth() === 'user-w' && isSize(model.getWidth());
+
+function widthsOf(node: LayoutTreeNode, size: number, level: LevelWidth, isOrganicMap: boolean): Widths {
+  const { model, parent, room } = node;
+  const widthClass = model.getNodeWidth();
+  if (isSized(node)) return { least: model.getWidth(), usual: model.getWidth(), most: model.getWidth() };
+  // A list below the words is as wide as they are, and gets lower with that.
+  const wide = (width: number, share: number): number => (room.list === undefined ? width : width * share);
+  if (!parent) {
+    const [least, usual] = ideaWidths[widthClass] ?? ideaWidths['medium-w'];
+    return { least, usual: wide(usual, 1.3), most: usual * (isOrganicMap || room.rim ? 1.3 : 1.8) };
+  }
+  if (node.isOneSided) {
+    const { least, most } = captureWidths;
+    return { least, usual: wide(most, 1.3), most: 1.3 * most };
+  }
+  const least = branchWidth(widthClass, level);
+  // Large letters would stand one word to a line.
+  const scale = Math.max(1, 1 + (size - 18) / 10);
+  const most = isOrganicMap ? 1.6 * least : least + mostForWord;
+  return { least, usual: wide(least * scale, 1.6), most: most * scale };
+}
+
+/** Breaks the text into lines, and makes the box as wide as they need. */
+function fitWidth(node: LayoutTreeNode, paragraphs: readonly Paragraph[], widths: Widths, isOrganicMap: boolean): void {
+  const { room, parent } = node;
+  const padding = room.left + room.right;
+  node.width = Math.max(widths.least, room.minWidth);
+  const short = shortLabel(paragraphs, node.width - padding);
+  if (short) {
+    node.label = short;
+    return;
+  }
+  const textWidth = (width: number): number => Math.max(1, Math.max(width, room.minWidth) - padding);
+  const [usual, most] = [textWidth(widths.usual), textWidth(widths.most)];
+  // On an organic map a box keeps its outer end, and would grow over its line.
+  node.label = wrapLabel(paragraphs, usual, most, isOrganicMap ? usual : most);
+  if (!isSized(node)) node.width = Math.max(node.width, Math.ceil(node.label.width + padding));
+  // A long word must not make all levels equally wide.
+  if (parent && !isOrganicMap && node.label.width > usual) pad(node, (widths.least - LevelWidths.SMALL) / 8);
+}
+
+function pad(node: LayoutTreeNode, side: number): void {
+  const { left, right } = node.room;
+  node.room = { ...node.room, left: left + side, right: right + side };
+  if (!isSized(node)) node.width += 2 * side;
+}
+
+/**
+ * Keeps the text clear of the round ends of a pill, which gets as wide as makes it smallest. Answers how high it must be: `least`, or more.
+ */
+function fitPill(node: LayoutTreeNode, paragraphs: readonly Paragraph[], least: number): number {
+  const { room, label, model, width } = node;
+  const plain = basicRoom(node);
+  const padding = room.left + room.right;
+  const [besideX, besideY] = [padding - plain.left - plain.right, room.top + room.bottom - plain.top - plain.bottom];
+  const isCentred = (model.getFontAlign() ?? 'center') === 'center';
+  let best = { side: 0, label, height: least, cost: Infinity };
+  for (let side = 0; side < width / 4; side += 4) {
+    const textRoom = width - padding - (isSized(node) ? 2 * side : 0);
+    const [boxWidth, text] = isSized(node) ? [width, wrapLabel(paragraphs, textRoom)] : [width + 2 * side, label];
+    const block = { width: (isCentred ? text.width : textRoom) + besideX, height: text.height + besideY };
+    const lines = isCentred && !besideX && !besideY ? text.lines : [block];
+    const height = Math.max(least, text.height + room.top + room.bottom, heightAround(lines, 'pill', boxWidth));
+    const cost = boxWidth + height;
+    if (cost < best.cost) best = { side, label: text, height, cost };
+  }
+  node.label = best.label;
+  pad(node, best.side);
+  return best.height;
+}
+
 /** Gives the node its label and the size that this needs within its `room`. */
-export function fitBox(node: LayoutTreeNode, paragraphs: readonly Paragraph[], level: LevelWidth): void {
-  const { model, room, parent } = node;
+export function fitBox(
+  node: LayoutTreeNode,
+  paragraphs: readonly Paragraph[],
+  level: LevelWidth,
+  isOrganicMap: boolean,
+): void {
+  const { model, parent } = node;
   if (node.organic) {
     node.label = labelOnOneLine(paragraphs);
     node.width = 1;
     node.height = Math.max(leastHeight, node.label.height);
     return;
   }
-  const [widthClass, heightClass] = [model.getNodeWidth(), model.getNodeHeight()];
-  const padding = room.left + room.right;
-  const wrap = (width: number, mostWidth: number): number => {
-    // A list below the words is as wide as they are, and gets lower with that.
-    const usualWidth = room.list === undefined ? width : mostWidth;
-    const [usual = width, most = mostWidth] = [usualWidth, mostWidth].map((each) => Math.max(each, room.minWidth));
-    node.label = wrapLabel(paragraphs, Math.max(1, usual - padding), Math.max(1, most - padding));
-    return Math.max(room.minWidth, Math.ceil(node.label.width + padding));
-  };
-  if (widthClass === 'user-w' && isSize(model.getWidth())) {
-    wrap(model.getWidth(), model.getWidth());
-    node.width = Math.max(model.getWidth(), room.minWidth);
-  } else if (parent && node.isOneSided) {
-    node.width = Math.max(captureWidths.least, wrap(captureWidths.most, 1.3 * captureWidths.most));
-  } else if (parent) {
-    const width = branchWidth(widthClass, level);
-    const short = shortLabel(paragraphs, width - padding);
-    // Large letters would stand one word to a line.
-    const widest = width * Math.max(1, 1 + ((paragraphs[0]?.[0]?.size ?? 0) - 18) / 10);
-    node.width = Math.max(width, short ? room.minWidth : wrap(widest, 1.6 * widest));
-    node.label = short ?? node.label;
-  } else {
-    const [least, most] = ideaWidths[widthClass] ?? ideaWidths['medium-w'];
-    node.width = 2 * Math.ceil(Math.max(least, wrap(most, 1.3 * most)) / 2);
+  const { size = 0 } = paragraphs[0]?.[0] ?? {};
+  const [{ rim, list }, heightClass] = [node.room, model.getNodeHeight()];
+  const isHeightSized = heightClass === 'user-h' && isSize(model.getHeight()) && list === undefined;
+  fitWidth(node, paragraphs, widthsOf(node, size, level, isOrganicMap), isOrganicMap);
+  let around = 0;
+  // A single line fits into any, and a list of tasks or a sticker has an outline of its own.
+  if (model.getBoxShape() === 'stadium' && list === undefined && !rim && node.label.height > 2 * size) {
+    around = fitPill(node, paragraphs, isHeightSized ? model.getHeight() : node.room.minHeight);
   }
-  const { rim } = room;
-  if (rim && widthClass !== 'user-w') {
-    node.width = Math.max(node.width, 2 * Math.ceil(node.label.width / (1 - 2 * rim.side) / 2));
-  }
-  if (heightClass === 'user-h' && isSize(model.getHeight()) && room.list === undefined) {
-    node.height = Math.max(model.getHeight(), room.minHeight > leastIdeaHeight ? room.minHeight : 0);
+  if (rim && model.getNodeWidth() !== 'user-w')
+    node.width = Math.max(node.width, node.label.width / (1 - 2 * rim.side));
+  if (!parent && !isSized(node)) node.width = 2 * Math.ceil(node.width / 2);
+  const { top, bottom, minHeight } = node.room;
+  if (isHeightSized) {
+    node.height = Math.max(model.getHeight(), minHeight > leastIdeaHeight ? minHeight : 0);
     return;
   }
   const most = node.preview ? Infinity : (mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity);
-  const height = Math.min(most + (room.list ?? 0), node.label.height + room.top + room.bottom);
+  const height = Math.min(most + (list ?? 0), Math.max(around, node.label.height + top + bottom));
   const framed = rim ? Math.min(most, node.label.height / (1 - rim.top - rim.bottom)) : 0;
-  node.height = 2 * Math.ceil(Math.max(room.minHeight, height, framed) / 2);
-  if (rim)
-    node.room = { ...room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
+  node.height = 2 * Math.ceil(Math.max(minHeight, height, framed) / 2);
+  if (rim) {
+    node.room = { ...node.room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
+  }
 }

@@ -25,9 +25,13 @@ test.each<[string, RichTextSpan[][], string, string[]]>([
   expect(linesOf(wrapLabel(paragraphs, widthOf(room)))).toEqual(expected);
 });
 
-test('lines grow for a word that is a little too long', () => {
-  const label = wrapLabel([[run('Volunteers')]], widthOf('Volunt'), widthOf('Volunteers!'));
-  expect(linesOf(label)).toEqual(['Volunteers']);
+test.each<[string, string, string[], torn?: string]>([
+  ['stays whole if it is only a little too long', 'Volunteers', ['Volunteers']],
+  ['is cut where lines may not grow any further', 'Volunteership', ['Volunteers', 'hip']],
+  ['is cut as early as wanted', 'Volunteership', ['Volun', 'teers', 'hip'], 'Volun.'],
+])('a word longer than the lines %s', (_what, word, expected, torn = 'Volunteers.') => {
+  const label = wrapLabel([[run(word)]], widthOf('Vol'), widthOf('Volunteers.'), widthOf(torn));
+  expect(linesOf(label)).toEqual(expected);
 });
 
 test('on a line paragraphs are joined by a blank, and blank text has no size', () => {

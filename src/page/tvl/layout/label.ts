@@ -186,11 +186,19 @@ function wordsOf(paragraphs: readonly Paragraph[]): Word[] {
   return words;
 }
 
-/** Breaks the text into lines of this width. Rather than tear a word apart the lines grow, up to `mostWidth`. */
-export function wrapLabel(paragraphs: readonly Paragraph[], width: number, mostWidth = width): Label {
+/**
+ * Breaks the text into lines of this width. Rather than tear a word apart the lines grow, up to `mostWidth`; for one that is longer still
+ * they are at least as wide as `tornWidth`.
+ */
+export function wrapLabel(
+  paragraphs: readonly Paragraph[],
+  width: number,
+  mostWidth = width,
+  tornWidth = mostWidth,
+): Label {
   if (isBlank(paragraphs)) return noLabel;
   const words = wordsOf(paragraphs);
-  const room = words.reduce((most, word) => (word.width <= mostWidth ? Math.max(most, word.width) : most), width);
+  const room = words.reduce((most, word) => Math.max(most, word.width <= mostWidth ? word.width : tornWidth), width);
   const lines: LabelLine[] = [];
   let line: LabelLine = { spans: [], width: 0, height: 0 };
   const breakLine = (): void => void lines.push((line = { spans: [], width: 0, height: 0 }));

@@ -138,6 +138,19 @@ test.each([4, 5, 6])('stored where they are seen, the branches of an organic map
   expect(placesOf(layout)).toEqual(places);
 });
 
+test('a box widens for a long word in it, and those of narrower levels stay narrower', async () => {
+  const { screen, paper, idea, layout, nodeOf, add } = await aLayout();
+  screen.changeElsewhere(paper, { levelWidths: { 1: 'SMALL', 2: 'MEDIUM', 3: 'LARGE' } });
+  const textProperties = { size: 18, align: 'center' } as const;
+  const boxes = [idea];
+  for (const _level of [1, 2, 3]) boxes.push(add(boxes.at(-1) ?? idea, 'Mitgliederversammlung', { textProperties }));
+  boxes.push(add(idea, 'Mitgliederversammlung', { textProperties, nodeWidth: 'user-w', width: 130 }));
+  layout.performLayout();
+  const [small = 0, medium = 0, large = 0, sized] = boxes.slice(1).map((item) => nodeOf(item).width);
+  expect(boxes.slice(1).map((item) => nodeOf(item).label.lines.length > 1)).toEqual([false, false, false, true]);
+  expect([small < medium, medium < large, sized]).toEqual([true, true, 130]);
+});
+
 test('a level has its width, unless a branch has one of its own', async () => {
   const { screen, paper, idea, layout, nodeOf, add } = await aLayout();
   screen.changeElsewhere(paper, { levelWidths: { 1: 'LARGE' } });
