@@ -38,6 +38,8 @@ export async function passWelcome(page: Page): Promise<void> {
 export class Seat {
   readonly line: ServiceLine;
   readonly folder = createFolder();
+  /** Of the program's process, from its next start on. */
+  readonly env: NodeJS.ProcessEnv = {};
   #program: RunningProgram | undefined;
 
   /** Without a service it starts one of its own, as most people have it. */
@@ -59,7 +61,7 @@ export class Seat {
 
   async start(): Promise<void> {
     const args = this.service ? ['--service', this.line.url] : [];
-    this.#program = await startProgram({ userDataFolder: this.folder, args });
+    this.#program = await startProgram({ userDataFolder: this.folder, args, env: this.env });
     // Left alone, the test's own connection would let a window go that still has writes to finish.
     this.page.on('dialog', () => undefined);
     await this.page.addLocatorHandler(this.page.getByText('Yes, quit guide'), (button) => button.click());

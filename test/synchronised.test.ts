@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { set, TestClient } from '../src/service/test_service';
 import { createAccount, Seat } from './seat';
 import { type RunningService, startService } from './service_line';
 
@@ -94,6 +95,35 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
   await expect.poll(() => x.boards()).toEqual(['Delta']);
   await expect.poll(() => y.versionOf('Delta')).toBe(version + 1);
+});
+
+test('whoever works in another time zone is reminded by its clocks, from the first click on', async () => {
+  const phone = new TestClient(`http://127.0.0.1:${service.port}`);
+  phone.token = await createAccount(service, ann);
+  await phone.register();
+  const zoneOf = async (): Promise<unknown> => ((await phone.init())['user'] as Record<string, unknown>)['timezone'];
+  const { _id: userId } = (await phone.init())['user'] as { _id: string };
+  await phone.update('USER', userId, set('timezone', 'Europe/Berlin'));
+  const entityId = await phone.createTask({
+    name: 'Pack',
+    dueAt: { date: '2040-07-10T00:00:00.000Z', hasTime: false },
+  });
+  const before = { remindBeforeDuration: 0, remindBeforeType: 'DAYS', remindBeforeAtTime: '09:00' };
+  const id = await phone.create('DATE_REMINDER', { type: 'TASK_DUE', entityId, data: {}, ...before });
+
+  const x = new Seat(service);
+  seats.push(x);
+  x.env['TZ'] = 'America/New_York';
+  await x.line.open();
+  await x.start();
+  await x.signIn(ann);
+  await x.ready();
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
+  expect(await zoneOf()).toBe('Europe/Berlin');
+  await x.page.locator('#home-wrapper h1').click();
+  await expect.poll(zoneOf).toBe('America/New_York');
+  const reminder = (await phone.entity('date-reminders', id)).body['dateReminder'];
+  expect(reminder).toMatchObject({ remindAt: { date: '2040-07-10T13:00:00.000Z' }, processed: false });
 });
 
 test('nothing of a person is left after the sign-out, for whoever comes next', async () => {

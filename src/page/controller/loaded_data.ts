@@ -1,5 +1,4 @@
 import type { AnswerOf, InitRequest } from '../../shared/protocol/routes';
-import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { Service } from '../sync/api/service';
 import type { EntityManager } from '../sync/entity_manager';
 import type { Session } from './session';
@@ -49,14 +48,6 @@ export function noteLoadedBoards(entityManager: EntityManager<Service>, request:
     discussion.lastDiscussionMessageCreatedAt = undefined;
     discussion.trigger('event:reInit');
   }
-}
-
-/** The user's days begin and end by the system's time zone until they choose another. */
-export function checkAndSetUserTimezone({ entityManager }: Session): void {
-  const { user } = entityManager;
-  if (!user || user.isRenderer() || user.hasTimezone()) return;
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
-  entityManager.updateEntity({ entity: user, patches: new PatchBuilder().update('timezone', timeZone).getPatches() });
 }
 
 /** The feed of news is fetched once; later messages keep it up to date. */

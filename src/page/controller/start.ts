@@ -3,7 +3,7 @@ import { DocStore } from '../sync/storage/doc_store';
 import { storedVersion } from '../sync/stored_form';
 import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 import { loadAll } from './full_load';
-import { checkAndSetUserTimezone, maybeGetPulse, prepareUser } from './loaded_data';
+import { maybeGetPulse, prepareUser } from './loaded_data';
 import { longestRetryWaitMs } from './recovery';
 import { register } from './registration';
 import type { Session } from './session';
@@ -46,7 +46,6 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   if (isLoadOwed === undefined) return 'unreachable';
   const { user } = session.entityManager;
   if (user) void DocStore.set('authUser', { ...user.attributes });
-  checkAndSetUserTimezone(session);
   void maybeGetPulse(session);
   if (isLoadOwed) session.recovery.request({ reason: 'LOAD_OWED', isRegistrationNeeded: road.kind === 'offline' });
   session.network.open(road.kind !== 'offline');

@@ -112,10 +112,6 @@ export class User extends UserState {
     return this.get('status') === 'RENDERER';
   }
 
-  hasTimezone(): boolean {
-    return Boolean(this.get('timezone'));
-  }
-
   isEnglishUser(): boolean {
     return (this.get('language') ?? 'en').toLowerCase().startsWith('en');
   }

@@ -36,6 +36,13 @@ it('wakes its owner once when the person turns offline, and later after new acti
   expect([onStatusChange.mock.calls.length, presence.isOnline()]).toEqual([0, true]);
   vi.advanceTimersByTime(60 * minute);
   expect([onStatusChange.mock.calls.length, presence.isOnline()]).toEqual([1, false]);
+
+  // The computer sleeps, and its timers with it.
+  user.set({ lastActiveAt: new Date().toISOString() });
+  listeners['change:lastActiveAt']?.();
+  vi.setSystemTime(Date.now() + 60 * minute);
+  listeners['clock:set']?.();
+  expect([onStatusChange.mock.calls.length, presence.isOnline()]).toEqual([2, false]);
 });
 
 it('compares with the time of the service, whatever the clock here shows', () => {

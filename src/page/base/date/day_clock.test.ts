@@ -32,6 +32,23 @@ it('tells when the clock was set, until the service has been asked', () => {
   Events.off('clock:set', heard);
 });
 
+it('tells when clocks here go by another time zone, for dates and times are read otherwise', () => {
+  vi.useFakeTimers();
+  const { TZ } = process.env;
+  const heard = vi.fn<() => void>();
+  Events.on('day:changed', heard);
+  process.env['TZ'] = 'Europe/Berlin';
+  const stop = startDayClock();
+  vi.advanceTimersByTime(0);
+  process.env['TZ'] = 'Europe/Paris';
+  vi.advanceTimersByTime(10_000);
+  expect(heard).toHaveBeenCalledOnce();
+  stop();
+  Events.off('day:changed', heard);
+  if (TZ === undefined) delete process.env['TZ'];
+  else process.env['TZ'] = TZ;
+});
+
 it('tells of each new day once, at midnight and after a sleep', () => {
   vi.useFakeTimers({ now: new Date('2026-03-07T23:50:00') });
   const days: string[] = [];

@@ -86,7 +86,7 @@ export interface BusEvents {
   'app:closing': [];
   /** The local clock was set, or the computer has slept: the service has to be asked for its time again. */
   'clock:set': [];
-  /** A new calendar day has begun, or the computer woke up in one. */
+  /** A new calendar day has begun, or the computer woke up in one, or in another time zone: dates and times are read otherwise. */
   'day:changed': [today: string];
   'alert/actionWillCloseView': [answer: (shouldGoOn: boolean) => void];
   dependantTasksUpdated: [taskIds: readonly string[]];

@@ -6,6 +6,7 @@ import {
   PresenceStatusTypes,
 } from '../../../shared/protocol/fields/user';
 import type { User } from '../../model/user';
+import { Events } from '../halvoran/events';
 import type { View } from '../halvoran/view';
 import { calculateServerTime } from '../server_time/server_time';
 
@@ -49,6 +50,11 @@ export class UserPresence {
     this.#onStatusChange = onStatusChange;
     node?.listenTo(user, 'change:lastActiveAt', () => this.resetStatusTimeout());
     node?.listenTo(user, 'change:presenceStatusType', () => this.#onStatusChange?.());
+    // The timer has stood still while the computer slept.
+    node?.listenTo(Events, 'clock:set', () => {
+      this.#onStatusChange?.();
+      this.resetStatusTimeout();
+    });
     this.resetStatusTimeout();
   }
 

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { takeAbilities } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
@@ -162,6 +163,42 @@ test('somebody who is active all the time is told of five times an hour, and nev
   Events.trigger('app:network', 'offline');
   expect(countHour()).toBe(0);
   Events.trigger('app:network', 'online');
+  const tells = (): boolean => {
+    updates.mockClear();
+    document.dispatchEvent(new MouseEvent('mousemove'));
+    return updates.mock.calls.length > 0;
+  };
+  expect([tells(), tells()]).toEqual([true, false]);
+  // The computer sleeps: all other clocks stand still.
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  expect(tells()).toBe(true);
+});
+
+test('an account goes by the time zone in which it is used, and by none of a window that nobody touches', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const travel = async (timezoneId: string): Promise<void> => {
+    await cdp().send('Emulation.setTimezoneOverride', { timezoneId });
+    vi.setSystemTime(Date.now() + 60_000);
+  };
+  onTestFinished(() => travel(''));
+  app = startShell(screen);
+  const { user } = screen;
+  const zone = (): unknown => user.get('timezone');
+  const press = (): void => void document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  await travel('Asia/Tokyo');
+  document.dispatchEvent(new MouseEvent('mousemove'));
+  expect(zone()).toBeNull();
+  press();
+  expect(zone()).toBe('Asia/Tokyo');
+  await travel('America/New_York');
+  expect(zone()).toBe('Asia/Tokyo');
   document.dispatchEvent(new KeyboardEvent('keydown'));
-  expect(updates).toHaveBeenCalledOnce();
+  expect(zone()).toBe('America/New_York');
+  // Somebody who looks at a public board, and who draws an export.
+  for (const status of ['ANONYMOUS', 'RENDERER'] as const) {
+    screen.changeElsewhere(user, { status });
+    await travel('Asia/Tokyo');
+    press();
+    expect(zone()).toBe('America/New_York');
+  }
 });
