@@ -37,9 +37,9 @@ describe('tasks', () => {
     expect(await ann.send('DUPLICATE_TASK', { taskId })).toMatchObject(done);
     const copy = (await tasksOf(projectId)).find(({ _id }) => _id !== taskId);
     expect(copy).toMatchObject({ name: 'Plant', tags: ['spring'], groupId, comments: [], createdBy: ann.userId });
-    expect(list(copy?.['subtasks']).map(({ _id, name }) => [name, _id === 'a' || _id === 'b'])).toEqual([
-      ['Dig', false],
-      ['Water', false],
+    expect(list(copy?.['subtasks'])).toMatchObject([
+      { _id: expect.not.stringMatching(/^a$/) as string, name: 'Dig', status: 'NOT_STARTED' },
+      { _id: expect.not.stringMatching(/^b$/) as string, name: 'Water', status: 'NOT_STARTED' },
     ]);
     const other = await ann.createBoard('Balcony');
     expect(await ann.send('DUPLICATE_TASK', { taskId, projectId: other })).toMatchObject(done);
@@ -133,12 +133,15 @@ test('the tasks of a template are open and nobody’s, and so are those of its c
   }
 
   // One that was ticked when templates still allowed it.
-  const ticked = { name: 'Rake', status: 'COMPLETED', percentComplete: 100 };
+  const subtasks = [{ _id: 'a', name: 'Leaves', status: 'COMPLETED', listPosition: 0 }];
+  const ticked = { name: 'Rake', status: 'COMPLETED', percentComplete: 100, subtasks };
   await ann.createTask({ ...ticked, projectId: templateProjectId });
   await ann.update('USER', ann.userId, set('settings', {}));
   const destinationProjectId = await ann.createBoard('New');
   await ann.send('IMPORT_TEMPLATE_INTO_PROJECT', { destinationProjectId, templateProjectId });
   expect(await statusesOf(destinationProjectId)).toEqual(open('Dig', 'Sow', 'Rake'));
+  const copied = (await tasksOf(destinationProjectId)).flatMap((task) => list(task['subtasks']));
+  expect(copied).toMatchObject([{ name: 'Leaves', status: 'NOT_STARTED' }]);
 });
 
 test('a board is copied with everything pointing at the copies, and loaded before the sender hears of it', async () => {

@@ -1,6 +1,6 @@
 import { addDays, addMonths, dayOf, daysBetween, lastDay, weekdayOf } from '../days';
 import { dateReminderDefaults, type DateReminderFields } from '../protocol/fields/date_reminder';
-import type { RepeatRule } from '../protocol/fields/task';
+import type { RepeatRule, Subtask } from '../protocol/fields/task';
 import type { UserDate } from '../protocol/fields/user_date';
 import type { EntityRecord } from '../protocol/kinds';
 import { dayOfUserDate, onDay, shiftUserDate } from '../user_dates';
@@ -80,6 +80,10 @@ function stepOfRule(day: string, rule: RepeatRule, timeZone: string): string | u
   }
 }
 
+/** The checklist of a task that is made from another one, with nothing done yet. */
+export const untickedCopy = (subtasks: readonly Subtask[], newId: () => string): Subtask[] =>
+  subtasks.map((subtask) => ({ ...subtask, _id: newId(), status: 'NOT_STARTED' }));
+
 /**
  * The task that takes the place of a completed one by its repeat rule: the same work, not yet done, with its dates moved
  * to the next turn that is not over yet. None when the task doesn't repeat.
@@ -112,7 +116,7 @@ export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): 
     comments: [],
     zones: {},
     userIdEditingRichNotes: null,
-    subtasks: task.subtasks.map((subtask) => ({ ...subtask, _id: newId(), status: 'NOT_STARTED' })),
+    subtasks: untickedCopy(task.subtasks, newId),
     importantDates: task.importantDates.map((entry) => ({
       ...entry,
       _id: newId(),

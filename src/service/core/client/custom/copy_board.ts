@@ -106,12 +106,11 @@ function copyProject(
   const assigned = isAssigned ? [{ userId, byUserId: userId, addedAt: now }] : [];
   const copies: string[] = [];
   for (const task of work.eachLinked('TASK.projectId', sourceId, { to: '' })) {
-    const { status, percentComplete, completedAt, completedBy } = task;
-    if ((status === 'COMPLETED' && !hasAll) || !isSeen(held('TASK', task))) continue;
+    const isDone = task.status === 'COMPLETED';
+    if ((isDone && !hasAll) || !isSeen(held('TASK', task))) continue;
     copier.draw([task]);
     copier.write('TASK', task, {
-      ...copiedTaskFields(work, task),
-      ...(status === 'COMPLETED' && !isOpen && { status, percentComplete, completedAt, completedBy }),
+      ...copiedTaskFields(work, task, isDone && !isOpen),
       projectId,
       groupId: copier.idOf(task.groupId),
       assigned,

@@ -1,5 +1,6 @@
 import { deletion } from '../../../../shared/derive/deletion';
 import { inListOrder, listItemOf } from '../../../../shared/derive/list_position';
+import { untickedCopy } from '../../../../shared/derive/task_repeat';
 import { groupDefaults } from '../../../../shared/protocol/fields/group';
 import { taskDefaults, type TaskFields } from '../../../../shared/protocol/fields/task';
 import type { ClientMessageData } from '../../../../shared/protocol/message';
@@ -9,22 +10,25 @@ import { requireContentChange, requireCreation, requireSight } from '../../right
 import { boardPlacesBehind, schedulePlacesBehind } from '../../rules/task_places';
 import type { Work } from '../../work';
 
-/** What of a task is the work itself, as opposed to what has happened to it. */
-export function copiedTaskFields(work: Work, task: Entity<'TASK'>): TaskFields {
+/** What of a task is the work itself, as opposed to what has happened to it. The copy is still to be done, unless told otherwise. */
+export function copiedTaskFields(work: Work, task: Entity<'TASK'>, isDone = false): TaskFields {
   const { environment } = work;
+  const { status, percentComplete, completedAt, completedBy, subtasks } = task;
+  const newId = (): string => environment.newId();
   return {
     ...taskDefaults(),
     name: task.name,
     notes: task.notes,
     richNotes: task.richNotes,
     tags: task.tags,
-    subtasks: task.subtasks.map((subtask) => ({ ...subtask, _id: environment.newId() })),
+    ...(isDone && { status, percentComplete, completedAt, completedBy }),
+    subtasks: isDone ? subtasks.map((subtask) => ({ ...subtask, _id: newId() })) : untickedCopy(subtasks, newId),
     attachments: task.attachments,
     coverImage: task.coverImage,
     startAt: task.startAt,
     dueAt: task.dueAt,
     repeats: task.repeats,
-    importantDates: task.importantDates.map((entry) => ({ ...entry, _id: environment.newId() })),
+    importantDates: task.importantDates.map((entry) => ({ ...entry, _id: newId() })),
     importance: task.importance,
     urgency: task.urgency,
     size: task.size,
