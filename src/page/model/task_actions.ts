@@ -5,6 +5,7 @@ import {
   statusOfProgress,
   statusPatches,
   statusStamps,
+  statusWhenReopened,
 } from '../../shared/derive/task_status';
 import {
   type Importance,
@@ -51,6 +52,12 @@ export abstract class TaskActions extends TaskReader {
     this.edit(entityManager, statusPatches(this.attributes, status));
     this.updateLocalStatusValues(entityManager, status);
     if (status === 'COMPLETED') this.incrementCompletedTasksAchievementCurrentCount(entityManager);
+  }
+
+  /** Takes back that it was done, or brings it back from the archive. */
+  reopen(entityManager: EntityStore): void {
+    const isArchivedWhenDone = entityManager.user?.getSetting('autoArchiveTasks') === true;
+    this.updateStatus(entityManager, statusWhenReopened(this.attributes, isArchivedWhenDone));
   }
 
   /** Confirming the progress that the task has already only moves its status on. */

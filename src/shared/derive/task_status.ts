@@ -34,6 +34,12 @@ export function statusOfProgress(
 export const isDone = ({ status, percentComplete }: Progress, isArchivedWhenDone: boolean): boolean =>
   status === 'COMPLETED' || (status === 'ARCHIVED' && (isArchivedWhenDone || percentComplete === 100));
 
+/** The status of a task that is open again. One that was archived with its work still to do goes on where it stood. */
+export const statusWhenReopened = (task: Progress, isArchivedWhenDone: boolean): Status =>
+  task.status === 'ARCHIVED' && task.percentComplete > 0 && !isDone(task, isArchivedWhenDone)
+    ? 'IN_PROGRESS'
+    : 'NOT_STARTED';
+
 /** Who completed or archived the task and when. A completed task no longer repeats: the next one does. */
 export function statusStamps(status: Status, { userId, now }: Acting): Patch[] {
   const isArchived = status === 'ARCHIVED';

@@ -13,7 +13,8 @@ export function TaskListItem(task: Task, store: EntityStore): TemplateResult {
   const canUpdateStatus = mayOnTask(store, task, 'task/update/status');
   const percent = task.get('percentComplete');
   const toggle = (): void => {
-    if (canUpdateStatus) settle(() => task.updateStatus(store, task.isCompleted() ? 'NOT_STARTED' : 'COMPLETED'));
+    if (canUpdateStatus)
+      settle(() => (task.isCompleted() ? task.reopen(store) : task.updateStatus(store, 'COMPLETED')));
   };
   const ring = svg`<circle class="circle" cx="14" cy="14" r="12.5" pathLength="100" stroke-dasharray="${percent}, 100" />`;
   return html`<li class=${isCompleted ? 'task-list-item completed' : 'task-list-item'}>

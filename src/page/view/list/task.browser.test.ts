@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { flushViews } from '../../base/halvoran/view';
@@ -88,10 +89,15 @@ test.each([
   },
 );
 
-test('reopening takes the progress back', async () => {
-  const { task } = await start({ task: { status: 'COMPLETED', percentComplete: 100 } });
+test.each<[string, Given['task'], [Status, number]]>([
+  ['a completed task', { status: 'COMPLETED', percentComplete: 100 }, ['NOT_STARTED', 0]],
+  ['one that was done when it was archived', { status: 'ARCHIVED', percentComplete: 100 }, ['NOT_STARTED', 0]],
+  ['one that was archived with work to do', { status: 'ARCHIVED', percentComplete: 40 }, ['IN_PROGRESS', 40]],
+  ['one that was archived before it began', { status: 'ARCHIVED', percentComplete: 0 }, ['NOT_STARTED', 0]],
+])('%s is open again with the progress that it had', async (_, given, expected) => {
+  const { task } = await start({ task: given });
   find('.uncomplete-button').click();
-  expect([task.get('status'), task.get('percentComplete')]).toEqual(['NOT_STARTED', 0]);
+  expect([task.get('status'), task.get('percentComplete')]).toEqual(expected);
 });
 
 test('a reader is told that the task is read-only', async () => {

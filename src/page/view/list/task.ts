@@ -192,7 +192,7 @@ export class TaskCards {
     }
     // The button is about to go.
     this.findCard(task.id)?.focus({ preventScroll: true });
-    this.#ticks.setStatus(task, button.matches('.archive-button') ? 'ARCHIVED' : 'NOT_STARTED');
+    this.#ticks.setStatus(task, button.matches('.archive-button') ? 'ARCHIVED' : undefined);
     this.#redrawNow(task.id);
   }
 

@@ -78,7 +78,7 @@ export class Ticks {
       this.#settle(task, tick);
       // What others have made of it meanwhile stands.
       const isOvertaken = task.get('status') !== seen && (!isDone || task.isCompleted() || task.isArchived());
-      if (!isOvertaken) this.setStatus(task, isDone ? this.#doneStatus() : 'NOT_STARTED');
+      if (!isOvertaken) this.setStatus(task, isDone ? this.#doneStatus() : undefined);
     };
     tick.cancel = this.host.after(tickDelayMs, tick.write, 'run');
   }
@@ -91,8 +91,10 @@ export class Ticks {
     });
   }
 
-  setStatus(task: Task, status: Status): void {
-    if (!task.isDeleted() && this.mayTick(task)) settle(() => task.updateStatus(this.store, status));
+  /** Without a status it is open again. */
+  setStatus(task: Task, status: Status | undefined): void {
+    if (task.isDeleted() || !this.mayTick(task)) return;
+    settle(() => (status ? task.updateStatus(this.store, status) : task.reopen(this.store)));
   }
 
   #doneStatus(): Status {

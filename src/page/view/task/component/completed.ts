@@ -47,7 +47,7 @@ export class TaskCompleted extends TaskField {
     };
     const archive = (): unknown =>
       context.ask('task/update/status') && context.edit(new PatchBuilder().update('status', 'ARCHIVED'));
-    const reopen = (): void => settle(() => task.updateStatus(entityManager, 'NOT_STARTED'));
+    const reopen = (): void => settle(() => task.reopen(entityManager));
     const line =
       layout === 'sidebar'
         ? singularMarkup('Completed by {{completedBy}} - {{completedAt}}', values)
