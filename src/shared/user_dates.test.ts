@@ -9,7 +9,8 @@ describe.each(zones)('dates in %s', (zone) => {
   it('keeps the calendar day when a date gains a time and loses it again', () => {
     for (const day of ['2026-03-08', '2026-03-09', '2025-12-31', '2026-11-01']) {
       const date = userDateOfDay(day);
-      expect(withTimeFlag(withTimeFlag(date, true, zone), false, zone)).toEqual(date);
+      for (const side of ['start', 'end'] as const)
+        expect(withTimeFlag(withTimeFlag(date, true, side, zone), false, side, zone)).toEqual(date);
     }
   });
 });

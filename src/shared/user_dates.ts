@@ -1,4 +1,4 @@
-import { addDays, dayMs, dayOf, daysBetween, instantAt, offsetMs, startOfDay } from './days';
+import { addDays, dayMs, dayOf, daysBetween, hourMs, instantAt, minuteMs, offsetMs, startOfDay } from './days';
 import type { UserDate } from './protocol/fields/user_date';
 
 /** The day that a person chose: the local day of a date with a time, the stored one of a date without. */
@@ -8,11 +8,16 @@ export const dayOfUserDate = (userDate: UserDate, timeZone: string): string =>
 /** A day as a date without a time. */
 export const userDateOfDay = (day: string): UserDate => ({ date: `${day}T00:00:00.000Z`, hasTime: false });
 
-/** The same calendar day, with or without a time; one that gains a time begins at the start of the day. */
-export function withTimeFlag(userDate: UserDate, hasTime: boolean, timeZone: string): UserDate {
+/** The time at which a due date that is a whole day ends. */
+export const endOfDay = { hour: 23, minute: 59 } as const;
+
+/** The same calendar day, with or without a time. A start that gains one begins with its day, and an end ends with it. */
+export function withTimeFlag(userDate: UserDate, hasTime: boolean, side: 'start' | 'end', timeZone: string): UserDate {
   if (userDate.hasTime === hasTime) return { date: userDate.date, hasTime };
   const day = dayOfUserDate(userDate, timeZone);
-  return hasTime ? { date: startOfDay(day, timeZone), hasTime } : userDateOfDay(day);
+  if (!hasTime) return userDateOfDay(day);
+  const msOfEnd = endOfDay.hour * hourMs + endOfDay.minute * minuteMs;
+  return { date: side === 'start' ? startOfDay(day, timeZone) : instantAt(day, msOfEnd, timeZone), hasTime };
 }
 
 /** Below 0 when `a` is earlier. Instants count only between two dates with a time; otherwise the calendar days do. */

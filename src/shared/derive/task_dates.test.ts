@@ -8,11 +8,13 @@ describe('the due date for a new start', () => {
   it.each([
     ['stays', 'UTC', day('03-05'), day('03-09'), day('03-09')],
     ['moves to a later start', 'UTC', day('03-10'), day('03-09'), day('03-10')],
-    ['gains a time at the start of its own day', 'Asia/Tokyo', time('03-05T03:00'), day('03-09'), time('03-08T15:00')],
-    ['gains a time in New York', 'America/New_York', time('03-05T03:00'), day('03-09'), time('03-09T04:00')],
+    ['gains the last minute of its own day', 'Asia/Tokyo', time('03-05T03:00'), day('03-09'), time('03-09T14:59')],
+    // The clocks change on the 8th.
+    ['gains a time in New York', 'America/New_York', time('03-05T03:00'), day('03-09'), time('03-10T03:59')],
     ['loses its time, not its day', 'America/New_York', day('03-05'), time('03-10T02:00'), day('03-09')],
-    // Midnight of the due day would lie before the start.
-    ['never comes before a start on the same day', 'UTC', time('03-09T15:00'), day('03-09'), time('03-09T15:00')],
+    ['ends with the day of a start on the same day', 'UTC', time('03-09T15:00'), day('03-09'), time('03-09T23:59')],
+    ['ends with the day of a later start', 'UTC', time('03-12T15:00'), day('03-09'), time('03-12T23:59')],
+    ['with a time moves to a later start', 'UTC', time('03-12T15:00'), time('03-12T09:00'), time('03-12T15:00')],
     ['is judged by the local day', 'Asia/Tokyo', day('03-10'), time('03-09T16:00'), day('03-10')],
   ])('%s', (_, zone, start, due, expected) => {
     expect(endForStart(start, due, zone)).toEqual(expected);

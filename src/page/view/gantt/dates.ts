@@ -24,12 +24,13 @@ export const spanOfRange = ({ startDate, endDate }: { startDate: Dayjs; endDate:
   end: dayOf(endDate) + 1,
 });
 
-/** With both dates the span reaches one day beyond the due date, so that its day is covered. */
+/** With both dates the span covers the day of the due date, whatever its time, and is one day long at least. */
 export function spanOf({ startAt, dueAt }: TaskDates, timeZone: string): Span | undefined {
   const first = startAt ?? dueAt;
   if (!first) return undefined;
   const start = chartTimeOf(first, timeZone);
-  return { start, end: startAt && dueAt ? chartTimeOf(dueAt, timeZone) + 1 : start };
+  if (!startAt || !dueAt) return { start, end: start };
+  return { start, end: Math.max(start, Math.floor(chartTimeOf(dueAt, timeZone))) + 1 };
 }
 
 /** It keeps the time that clocks show, also across a change of them. */

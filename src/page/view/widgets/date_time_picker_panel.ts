@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { type RepeatType, RepeatTypes } from '../../../shared/protocol/fields/task';
 import { isEqual } from '../../../shared/json';
+import { endOfDay } from '../../../shared/user_dates';
 import { today } from '../../base/date/today';
 import { get5MinuteInterval } from '../../base/date/util';
 import { View } from '../../base/halvoran/view';
@@ -93,14 +94,13 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     this.el.role = 'dialog';
     this.el.ariaLabel = options.title ?? i18n.getSingular('Choose a date');
 
-    const { date, hasTime, forceTime, hideTime, timeRequired, minDateChange, maxDateChange } = options;
+    const { date, hasTime, forceTime, hideTime, timeRequired } = options;
     const [min, max] = [options.minDate ?? options.startDate, options.endDate].map((day) =>
       day ? dayText(day) : undefined,
     );
     this.#day = date ? dayText(date) : firstDay(options, min, max);
-    const timed = hasTime && date ? date : forceTime ? (minDateChange ?? maxDateChange) : undefined;
-    this.#formerTime = timed ? timeOf(timed) : undefined;
-    if (timeRequired || (timed && !hideTime)) this.#time = this.#proposeTime();
+    this.#formerTime = hasTime && date ? timeOf(date) : undefined;
+    if (timeRequired || ((this.#formerTime || forceTime) && !hideTime)) this.#time = this.#proposeTime();
     this.#repeats = { type: options.repeats?.type ?? 'NEVER', frequency: options.repeats?.frequency ?? 1 };
     this.#before = this.#state;
     this.#prepareNotes();
@@ -224,9 +224,8 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     }
     if (this.#lacksNote) return html`<p class="notice">${i18n.getSingular('Add a note to save this date.')}</p>`;
     if (!passesRelated(this.#day, this.#time, this.#options)) return nothing;
-    const { minDateChange, dateChangeLabel = minDateChange ? 'start' : 'due' } = this.#options;
     const date = i18n.formatDate(localDate(this.#day, this.#time), this.#time ? 'D MMM HH:mm' : 'D MMM');
-    return html`<p class="notice alert-date">${overlapTexts[dateChangeLabel](date)}</p>`;
+    return html`<p class="notice alert-date">${overlapTexts[this.#relatedLabel](date)}</p>`;
   }
 
   #prepareNotes(): void {
@@ -247,8 +246,15 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     this.render();
   }
 
+  /** Beside a start stands the due date or the end. */
+  get #relatedLabel(): 'start' | 'due' | 'end' {
+    const { minDateChange, dateChangeLabel = minDateChange ? 'start' : 'due' } = this.#options;
+    return dateChangeLabel;
+  }
+
   #proposeTime(): TimeOfDay {
     if (this.#formerTime) return this.#formerTime;
+    if (this.#relatedLabel === 'start') return endOfDay;
     if (this.#day !== today()) return { hour: 0, minute: 0 };
     const next = get5MinuteInterval();
     // Just before midnight the next mark lies on tomorrow.

@@ -40,7 +40,6 @@ export class ImportantDates extends TaskField {
       label: i18n.getSingular('Important Date'),
       showLabel: true,
       deletable: false,
-      dateChangeLabel: 'start',
     } as const;
     this.#adder = this.addView('add', makePicker(context, options));
     this.#adder.on('event:trigger-click', () => this.#askFor(undefined));
