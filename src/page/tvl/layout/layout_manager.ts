@@ -15,7 +15,15 @@ export interface LayoutOptions {
   animate?: boolean;
   /** Counts for this run in place of the map's. */
   layoutType?: LayoutType;
+  /** Without a word, what the person works on stays in sight. */
+  hold?: Hold | undefined;
 }
+
+/**
+ * What others change leaves what the person works on "still", where it is in the window; all else moves around it. What they have put
+ * elsewhere themselves is "free" to go there.
+ */
+export type Hold = 'still' | 'free';
 
 /** Something that a person does with the pointer on an item. */
 export interface Gesture {
@@ -26,8 +34,10 @@ export interface Gesture {
 }
 
 export interface LayoutEvents {
+  /** All stands as the last layout has left it. */
+  layoutBegins: [];
   /** The nodes stand at their new places; `shiftX` and `shiftY` lead back to where those that glide were seen. */
-  layoutComplete: [run: { isAnimated: boolean }];
+  layoutComplete: [run: { isAnimated: boolean; hold: Hold | undefined }];
   'drag:start': [];
   'drag:end': [];
   'draw:start': [];
@@ -46,11 +56,16 @@ export class LayoutManager extends Emitter<LayoutEvents> {
   /** By signed depth; organic maps have none. */
   columns: ReadonlyMap<number, Column> = new Map();
   gesture: Gesture | undefined;
+  /** What is dragged or drawn from, until others' changes, which have waited for its end, are laid out. */
+  inHand: PaperItem | undefined;
   firstLayout = true;
   #held: readonly LayoutTreeNode[] = [];
   readonly #options: TreeOptions;
   readonly #tree: LayoutTree;
+  /** What has changed during a gesture. */
+  readonly #waiting = new Set<PaperItem>();
   #lastType: LayoutType | undefined;
+  readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
 
   constructor(options: TreeOptions) {
     super();
@@ -66,7 +81,9 @@ export class LayoutManager extends Emitter<LayoutEvents> {
 
   /** The item came, changed or went: the next layout reads it again. */
   invalidate(item: PaperItem): void {
-    this.#tree.invalidate(item);
+    // Some gestures lay the map out as they go, for their own item alone.
+    if (this.gesture && item !== this.gesture.item) this.#waiting.add(item);
+    else this.#tree.invalidate(item);
   }
 
   invalidateAll(): void {
@@ -112,8 +129,9 @@ export class LayoutManager extends Emitter<LayoutEvents> {
 
   // The layout
 
-  performLayout({ animate = true, layoutType }: LayoutOptions = {}): void {
+  performLayout({ animate = true, layoutType, hold }: LayoutOptions = {}): void {
     const { paper } = this.#options;
+    this.trigger('layoutBegins');
     const isOrganic = paper.isOrganicTheme();
     const type = layoutType ?? (isOrganic ? paper.getLayoutType() : 'FULL');
     if (type !== this.#lastType || layoutType) this.invalidateAll();
@@ -126,7 +144,7 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     this.columns = computeLayout(root, { type, isOrganic, levelSpacing: spacing });
 
     const isSmall = (opened ? this.visibleNodes.length : this.#tree.nodes.size) < mostAnimatedItems;
-    const isAnimated = animate && isSmall && !this.firstLayout;
+    const isAnimated = animate && isSmall && !this.firstLayout && !this.#isCalm;
     const visible: LayoutTreeNode[] = [];
     settle(() => {
       for (const top of [root, ...floating]) {
@@ -139,7 +157,8 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     this.visibleNodes = visible;
     this.mapBounds = boundsOf(visible);
     this.firstLayout = false;
-    this.trigger('layoutComplete', { isAnimated });
+    this.trigger('layoutComplete', { isAnimated, hold });
+    if (!this.gesture) this.inHand = undefined;
   }
 
   #position(node: LayoutTreeNode, isAnimated: boolean): void {
@@ -163,12 +182,15 @@ export class LayoutManager extends Emitter<LayoutEvents> {
   startGesture(gesture: Gesture): void {
     this.endGesture();
     this.gesture = gesture;
+    if (gesture.kind !== 'shape') this.inHand = gesture.item;
     this.trigger(gesture.kind === 'draw' ? 'draw:start' : 'drag:start');
   }
 
   endGesture(): void {
     const { gesture } = this;
     this.gesture = undefined;
+    for (const item of this.#waiting) this.#tree.invalidate(item);
+    this.#waiting.clear();
     if (gesture) this.trigger(gesture.kind === 'draw' ? 'draw:end' : 'drag:end');
   }
 

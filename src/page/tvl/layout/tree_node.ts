@@ -136,6 +136,14 @@ export class LayoutTreeNode {
     return held || model.marks.localAdd ? this.place : { x: this.dx, y: this.dy };
   }
 
+  /** Since the last layout somebody has put it elsewhere. What only makes room is stored where it is seen. */
+  get hasBeenPut(): boolean {
+    const { model, parent, dx, dy } = this;
+    const to = model.get('relative');
+    const isSame = isEqual(to, this.#start) || isEqual(to, { x: dx, y: dy });
+    return !isSame || (parent !== undefined && parent.id !== model.getParentId());
+  }
+
   get children(): readonly LayoutTreeNode[] {
     return this.isFolded ? noNodes : this.allChildren;
   }

@@ -191,4 +191,5 @@ export class MindMap extends PaperView {
 const joined = (a: LayoutOptions = {}, b: LayoutOptions): LayoutOptions => ({
   ...b,
   animate: a.animate !== false && b.animate !== false,
+  hold: a.hold ?? b.hold,
 });

@@ -1,5 +1,6 @@
 import { Styles } from '../../../../shared/protocol/map_styles';
 import type { Settled } from '../../../base/halvoran/collection';
+import { currentOrigin } from '../../../base/halvoran/settle';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { PaperItem } from '../../../model/paper_item';
 import { newsOfMap, onFontsLoaded } from '../changes';
@@ -25,7 +26,7 @@ export function followChanges(map: MindMap): void {
   map.listenTo(model, 'change:themeId', () => processThemeChange(map));
   map.listenTo(model, 'change:levelWidths', () => {
     layout.invalidateAll();
-    map.requestLayout();
+    map.requestLayout({ hold: currentOrigin() === 'own' ? undefined : 'still' });
   });
 
   const repaint = oncePerFrame(() => map.scene.repaint());
@@ -44,7 +45,7 @@ function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
   const isOwn = news.origin === 'own';
   for (const item of removed) layout.processRemove(item);
   for (const item of [...added, ...changed]) layout.invalidate(item);
-  map.requestLayout({}, isOwn);
+  map.requestLayout({ hold: isOwn ? undefined : 'still' }, isOwn);
   if (isOwn && removed.some((item) => item.isNode())) queueMicrotask(() => leaveNoEmptyWindow(map));
 }
 

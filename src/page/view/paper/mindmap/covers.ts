@@ -136,7 +136,7 @@ export function showCovers(map: MindMap): void {
     item.marks.pictureSize = size;
     if (!layout.lookupNode(item.id)?.organic) return;
     layout.invalidate(item);
-    map.requestLayout();
+    map.requestLayout({ hold: 'still' });
   };
 
   const drawPicture = (view: NodeView): void => {

@@ -6,7 +6,7 @@ import { asLastChild, parentStyles, takesChildren } from '../edit/adding';
 import { inOneStep, unfold } from '../edit/step';
 import type { MindMap } from '../mindmap';
 import { convertFloatingIdeaToChildBranch, copyFloatingIdeaToBranch } from './floating_ideas';
-import { type GestureSteps, type Hand, trackGesture } from './gesture';
+import { caughtUp, type GestureSteps, type Hand, trackGesture } from './gesture';
 import { getInsertListPosition, lastSlot, type Slot, slotAt, slotOf, valuesInSlot } from './placement';
 import { SlotMarker } from './slot_marker';
 
@@ -22,7 +22,7 @@ export function startDrag(map: MindMap, press: PointerEvent, item: PaperItem): v
 }
 
 function dragSteps(map: MindMap, node: LayoutTreeNode, from: Point): GestureSteps {
-  const { scene, scroller, layout, paperItems } = map;
+  const { scene, layout, paperItems } = map;
   const { model: item } = node;
   const marker = new SlotMarker(map);
   let lit: LayoutTreeNode | undefined;
@@ -66,11 +66,11 @@ function dragSteps(map: MindMap, node: LayoutTreeNode, from: Point): GestureStep
   };
 
   /** Others may have moved its parent since the press, or it to another one: its place counts from there, and is still under the pointer. */
-  const catchUp = (hand: Hand): Hand => {
-    const { x, y } = scroller.toClient({ x: node.cx + hand.dx, y: node.y + hand.dy });
-    map.flushLayout();
-    const at = scroller.toMap({ clientX: x, clientY: y });
-    return { ...hand, dx: at.x - node.cx, dy: at.y - node.y };
+  const catchUp = (last: Hand): Hand => {
+    const from = { x: node.cx - last.at.x, y: node.y - last.at.y };
+    const hand = caughtUp(map, last);
+    const { x, y } = hand.at;
+    return { ...hand, dx: last.dx + from.x - (node.cx - x), dy: last.dy + from.y - (node.y - y) };
   };
 
   return {
@@ -100,7 +100,7 @@ function dragSteps(map: MindMap, node: LayoutTreeNode, from: Point): GestureStep
         inOneStep(map, (step) => step.update(item, { relative: { x: node.x + hand.dx, y: node.y + hand.dy } }));
       else if (slot.parent !== parent) reparent(map, item, slot);
       else moveAmongSiblings(map, node, slot, hand);
-      map.runLayout();
+      map.runLayout({ hold: 'free' });
       map.selectionHandler.selectModel(item, { animated: true });
     },
   };

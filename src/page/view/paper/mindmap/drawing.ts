@@ -7,7 +7,7 @@ import { lineColours } from '../../paper_item/colours';
 import { setAttributes, svgElement } from '../../paper_item/svg';
 import { doAdd, doAddPermissionCheck } from '../edit/adding';
 import type { MindMap } from '../mindmap';
-import { type GestureSteps, type Hand, trackGesture } from './gesture';
+import { caughtUp, type GestureSteps, type Hand, trackGesture } from './gesture';
 import { branchValues } from './insertion';
 import { slotAt } from './placement';
 import { SlotMarker } from './slot_marker';
@@ -82,11 +82,10 @@ function organicSteps(map: MindMap, parent: LayoutTreeNode, from: Point, preview
     },
     clear: () => preview.el.remove(),
     drop: (hand) => {
-      const { at, hasShift: box } = hand;
+      const controlPoints = trail.length > 1 ? absoluteToRelativePoints(parent, hand.at, bendsTo(hand)) : null;
       // Others may have moved the parent since the press.
-      map.flushLayout();
+      const { at, hasShift: box } = caughtUp(map, hand);
       const relative = { x: at.x - parent.x, y: at.y - parent.y };
-      const controlPoints = trail.length > 1 ? absoluteToRelativePoints(parent, at, bendsTo(hand)) : null;
       doAdd(map, { ...branchValues(map, slotAt(parent, at), { box }), relative, controlPoints });
     },
   };

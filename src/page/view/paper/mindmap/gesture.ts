@@ -48,6 +48,13 @@ export function panStep(at: number, start: number, end: number): number {
   return after > 0 ? speed(after) : 0;
 }
 
+/** Lays out what others have changed during the gesture. The hand stays where it is in the window, and counts from there. */
+export function caughtUp(map: GestureHost, hand: Hand): Hand {
+  const { x, y } = map.scroller.toClient(hand.at);
+  map.flushLayout();
+  return { ...hand, at: map.scroller.toMap({ clientX: x, clientY: y }) };
+}
+
 /**
  * Follows a press on the map once a frame, and pans when it nears the edge. It ends with the release, wherever that is; Escape, a
  * lost window or the deletion of the item cancel it.

@@ -51,9 +51,9 @@ export function showItemMarks(map: MindMap): void {
     },
     drop: (view) => onLines.drop(view),
   });
-  map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed }) => {
+  map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed, origin }) => {
     const linked = [...added, ...changed, ...removed].flatMap(({ id }) => paperItems.filterByLinkedTaskId(id).models);
     for (const item of linked) layout.invalidate(item);
-    if (linked.length) map.requestLayout({}, false);
+    if (linked.length) map.requestLayout({ hold: origin === 'own' ? undefined : 'still' }, false);
   });
 }

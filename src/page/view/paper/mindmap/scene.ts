@@ -6,6 +6,7 @@ import { oncePerFrame } from '../../../base/timing/throttle';
 import { isInside, type Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Label } from '../../../tvl/layout/label';
+import type { Hold } from '../../../tvl/layout/layout_manager';
 import type { LayoutTreeNode, Room } from '../../../tvl/layout/tree_node';
 import { EdgeView } from '../../paper_item/edge';
 import { NodeView } from '../../paper_item/node';
@@ -13,6 +14,7 @@ import type { ItemLook, ItemState } from '../../paper_item/state';
 import type { MindMap } from '../mindmap';
 import { FarView, fewItems, readableSize } from './far_view';
 import { labelRectOf, touches, touchesBox, touchesLine } from './geometry';
+import { type Held, heldOn, slideOf } from './held';
 
 /** Draws something more on ideas and branches. */
 export interface Decorator {
@@ -60,7 +62,6 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   readonly #states = new Map<string, ItemState>();
   readonly #decorators: Decorator[] = [];
   readonly #far: FarView;
-  readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   /** Nothing is drawn before the window has its first place: it would be gone from there with the next frame. */
   #hasBegun = false;
   /** Where there are views. */
@@ -79,13 +80,14 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   #edition = 0;
   #frame = 0;
   #zoom = 1;
-  #anchor: { node: LayoutTreeNode; x: number; y: number } | undefined;
+  #held: Held | undefined;
 
   constructor(map: MindMap) {
     super();
     this.#map = map;
     this.#far = new FarView(map, this.#decorators);
-    map.listenTo(map.layout, 'layoutComplete', ({ isAnimated }) => this.#followLayout(isAnimated && !this.#isCalm));
+    map.listenTo(map.layout, 'layoutBegins', () => (this.#held = heldOn(map)));
+    map.listenTo(map.layout, 'layoutComplete', ({ isAnimated, hold }) => this.#followLayout(isAnimated, hold));
     map.listenTo(map.scroller, 'scroll-changed', () => this.#followWindow());
     map.own(() => {
       cancelAnimationFrame(this.#frame);
@@ -196,27 +198,33 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
 
   // Following
 
-  #followLayout(isAnimated: boolean): void {
-    const { layout, layers, scroller } = this.#map;
-    const anchor = this.#anchor;
+  #followLayout(isAnimated: boolean, hold: Hold | undefined): void {
+    const { layout, layers } = this.#map;
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     layers.cover(layout.mapBounds);
+    if (this.#held && !layout.isBusy()) this.#keepInPlace(this.#held, isAnimated, hold);
+    this.#held = undefined;
     const gliding = (isAnimated ? layout.visibleNodes : [])
       .filter(({ shiftX, shiftY }) => shiftX || shiftY)
       .map((node) => ({ node, x: node.shiftX, y: node.shiftY }));
     if (gliding.length) this.#glide(gliding);
-    // What the person works on must not jump away, nor glide out of sight.
-    if (anchor && layout.lookupNode(anchor.node.id) === anchor.node && !layout.isBusy()) {
-      const [dx, dy] = [anchor.node.x - anchor.x, anchor.node.y - anchor.y];
-      const wasInSight = isInside({ ...anchor, width: 0, height: 0 }, scroller.getVisibleRect());
-      if (wasInSight && (dx || dy)) {
-        if (isAnimated) this.#map.bringIntoView(anchor.node.model, true, true);
-        else scroller.follow(anchor.node.preview ? 0 : dx, dy);
-      }
-    }
     for (const id of this.#states.keys()) if (!layout.lookupNode(id, true)) this.#states.delete(id);
     this.#draw(isAnimated);
+  }
+
+  /** What the person works on must not jump away, nor glide out of sight. */
+  #keepInPlace(held: Held, isAnimated: boolean, hold: Hold | undefined): void {
+    const { layout, scroller, edited } = this.#map;
+    const { x, y } = slideOf(this.#map, held);
+    if (hold === 'free' || !(x || y)) return;
+    if (isAnimated && !hold && !edited) return this.#map.bringIntoView(held.item, true, true);
+    // All else glides from where it was in the window.
+    for (const node of isAnimated ? layout.visibleNodes : []) {
+      node.shiftX += x;
+      node.shiftY += y;
+    }
+    scroller.follow(x, y);
   }
 
   #glide(gliding: readonly { node: LayoutTreeNode; x: number; y: number }[]): void {
@@ -312,13 +320,6 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     for (const [id, view] of this.#edges) if (!lines.has(id)) this.#dropEdge(view, fades);
     if (this.isFar) this.#drawFarSoon();
     else this.#drawFarSoon.cancel();
-    const selected = this.#map.selectionHandler.getSelectedModel();
-    const node = layout.lookupNode(selected?.id);
-    this.#anchor = node && {
-      node,
-      x: node.x + (this.#frame ? 0 : node.shiftX),
-      y: node.y + (this.#frame ? 0 : node.shiftY),
-    };
     const isPanning = motion === 'pan';
     const share = Math.ceil(unseen.length / panningFramesAt(scroller.zoom));
     this.#pace = isPanning ? Math.min(share, viewsInPan) : viewsAround;
