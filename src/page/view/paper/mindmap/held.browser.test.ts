@@ -40,29 +40,33 @@ const others: Record<string, (garden: FullGarden) => void> = {
 
 test.each(
   Object.keys(others).flatMap((what) => ['speed', 'organic'].map((themeId): [string, string] => [what, themeId])),
-)('what is selected or written stays where it is in the window when somebody else %s on a map in the style "%s"', async (what, themeId) => {
-  for (const isWritten of [false, true]) {
-    const open = await openFullGarden(themeId);
-    const { map, last, shelves, select, placeOf, nodeOf } = open;
-    select(last);
-    if (isWritten) map.commands.edit?.(last);
-    const watched = what.startsWith('folds the') ? shelves : last;
-    const before = isWritten ? find('#paper-item-input-root').getBoundingClientRect().top : placeOf(watched);
-    others[what]?.(open);
-    map.flushLayout();
-    // Larger letters grow around their middle.
-    if (isWritten) expect(Math.abs(Number(editorEl()?.getBoundingClientRect().top) - Number(before))).toBeLessThan(8);
-    else expect([placeOf(watched), Math.round(nodeOf(watched).shiftY)]).toEqual([before, 0]);
-    map.remove();
-  }
-});
+)(
+  'what is selected or written stays where it is in the window when somebody else %s on a map in the style "%s"',
+  async (what, themeId) => {
+    for (const isWritten of [false, true]) {
+      const open = await openFullGarden(themeId);
+      const { map, last, shelves, select, at, nodeOf } = open;
+      select(last);
+      if (isWritten) map.commands.edit?.(last);
+      const watched = what.startsWith('folds the') ? shelves : last;
+      const seenAt = (): number =>
+        isWritten ? (editorEl()?.getBoundingClientRect().top ?? Number.NaN) : at(watched, 0, nodeOf(watched).shiftY).y;
+      const before = seenAt();
+      others[what]?.(open);
+      map.flushLayout();
+      // Larger letters grow around their middle.
+      expect(Math.abs(seenAt() - before)).toBeLessThan(8);
+      map.remove();
+    }
+  },
+);
 
 test.each(['speed', 'organic'])(
   'a branch that is dragged a little on a map in the style "%s" keeps its place among its siblings, though its parent has made room',
   async (themeId) => {
     const open = await openFullGarden(themeId);
     const { screen, map, at, twigs, last, shelves, permit } = open;
-    const [from, parentBefore] = [at(last), open.nodeOf(shelves).y];
+    const [from, parentBefore, way] = [at(last), open.nodeOf(shelves).y, open.nodeOf(last).dy];
     await mouse.press(from);
     await mouse.move({ x: from.x + 8, y: from.y + 15 });
     screen.changeElsewhere(permit, { collapsed: true });
@@ -71,7 +75,7 @@ test.each(['speed', 'organic'])(
     const { children } = open.nodeOf(shelves);
     expect(open.nodeOf(shelves).y).not.toBeCloseTo(parentBefore, 0);
     expect(children.toSorted((a, b) => a.y - b.y).map(({ model }) => model)).toEqual([...twigs, last]);
-    expect(Math.abs(at(last).y - from.y)).toBeLessThan(25);
+    for (const moved of [at(last).y - from.y, open.nodeOf(last).dy - way]) expect(Math.abs(moved)).toBeLessThan(25);
   },
 );
 

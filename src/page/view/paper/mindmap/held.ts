@@ -45,7 +45,8 @@ export function heldOn(map: MindMap): Held | undefined {
   const above: LayoutTreeNode[] = [];
   for (let node = nodes[0]?.parent; node; node = node.parent) above.push(node);
   // What a person puts somewhere stays there, also if somebody else has taken its parent away.
-  if (inHand && map.model.isOrganicTheme() && [...nodes, ...above].some(({ hasBeenPut }) => hasBeenPut)) return undefined;
+  if (inHand && map.model.isOrganicTheme() && [...nodes, ...above].some(({ hasBeenPut }) => hasBeenPut))
+    return undefined;
   // What is written in a fold stands still by itself.
   const places = inHand || map.edited ? [nodes] : [nodes, ...above.map((node) => [node])];
   return { item, places: places.map((each) => each.map((node) => anchorOn(map, node))) };
