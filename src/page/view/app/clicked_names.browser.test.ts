@@ -114,6 +114,33 @@ test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['at
   expect(faults).toEqual([]);
 });
 
+test('a click between two letters that a bend moves apart selects the branch', async () => {
+  const { map, items } = await openMap('organic', {});
+  await placesOfNames(map);
+  map.scene.drawAll(true);
+  const corner = { x: 0, y: 0 };
+  const between = ([, a = corner, c = corner]: readonly Point[], [b = corner, , , d = corner]: readonly Point[]) => {
+    const at = map.scroller.toMap({ clientX: (a.x + b.x) / 2, clientY: (a.y + b.y) / 2 });
+    return { at, width: Math.hypot(a.x - b.x, a.y - b.y) - Math.hypot(c.x - d.x, c.y - d.y) };
+  };
+  const widest = writingsIn(map.el, '.edge-svg text').map(({ el, letters }) => {
+    const gaps = letters.slice(1).map((letter, index) => between(letters[index] ?? [], letter));
+    const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
+    return { id, gap: gaps.toSorted((a, b) => b.width - a.width)[0] };
+  });
+  map.scene.drawAll(false);
+  expect(widest).toHaveLength(items.length);
+  const missed: (string | undefined)[] = [];
+  for (const { id, gap } of widest) {
+    if (!gap || gap.width < 1) continue;
+    map.deselectAllModels();
+    await lookAt(map, gap.at, 1);
+    await mouse.click(map.scroller.toClient(gap.at));
+    if (map.getSelectionIds().join() !== id) missed.push(map.paperItems.get(id)?.getText());
+  }
+  expect(missed).toEqual([]);
+});
+
 test('between a name and its marker lies free ground, on which the pointer loses neither', async () => {
   const { map, items } = await openMap('organic', {});
   const places = await placesOfNames(map);

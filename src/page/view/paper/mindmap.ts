@@ -121,11 +121,14 @@ export class MindMap extends PaperView {
     return node ? this.layout.getBoundsForNode(node) : this.boundsOfOthers.map((of) => of(item)).find(Boolean);
   }
 
-  /** Small words on a line are hard to hit, may be only a bar and lie under other lines. From afar there is one picture for all. */
+  /**
+   * A bend moves letters apart, and what lies between them belongs to the name, too. Small words on a line are hard to hit, may be only a
+   * bar and lie under other lines. From afar there is one picture for all.
+   */
   override getPaperItemForEvent(event: Event): PaperItem | undefined {
     const drawn = super.getPaperItemForEvent(event) ?? this.#findUnderLevel(event);
     const { layout, scene, scroller } = this;
-    const isSure = scroller.zoom > smallZoom || (drawn && !isOnLine(event));
+    const isSure = drawn ? scroller.zoom > smallZoom || !isOnLine(event) : isOnControl(event);
     if (isSure || !(event instanceof MouseEvent)) return drawn;
     const { x, y } = scroller.toMap(event);
     const point = { x, y, width: 0, height: 0 };
