@@ -8,6 +8,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import { editorEl, garden, oneStepTo, openGarden, outlineOf } from '../edit/test_editing';
 import { convertFloatingIdeaToChildBranch } from './floating_ideas';
 import { panStep } from './gesture';
+import { lingerMs } from './pointer';
 import { resizedPicture, turnAround, withPoint } from './shape_rules';
 
 const mouse = new TestMouse();
@@ -180,6 +181,28 @@ test('a double click on the plus adds one branch on its side', async () => {
   await userEvent.dblClick(find('#addChildLeft'));
   await userEvent.keyboard('New{Enter}');
   expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Permit <Books <New)'));
+});
+
+test('the plus of the selected branch waits for a hand that touches lines and other branches on its way', async () => {
+  const { map, at, select, shelves, boards, permit } = await openGarden({ themeId: 'speed' });
+  select(shelves);
+  const owner = (): string | undefined => find('#addChildRight').dataset['itemId'];
+  const passing = [at(permit), at(boards)];
+  for (const place of passing) {
+    await mouse.hover(place);
+    expect([map.hoverModel === shelves, owner()]).toEqual([false, shelves.id]);
+  }
+  const line = find<SVGPathElement>(`#edge-${boards.id}`);
+  const beside = map.scroller.toClient(line.getPointAtLength(line.getTotalLength() / 4));
+  expect(document.elementFromPoint(beside.x, beside.y)).toBe(line);
+  await mouse.hover(beside);
+  await new Promise((done) => setTimeout(done, lingerMs + 50));
+  expect(owner()).toBe(shelves.id);
+  await mouse.click(find('#addChildRight'));
+  await userEvent.keyboard('Nails{Enter}');
+  expect(outlineOf(map)).toContain('Shelves(Boards Paint Nails)');
+  await mouse.hover(at(permit));
+  await expect.poll(owner).toBe(permit.id);
 });
 
 test('in a tree style a drawn branch goes between its siblings, before one of them, or nowhere', async () => {

@@ -18,6 +18,8 @@ type Spot = readonly [x: number, y: number, beside?: number];
 /** Of the smaller button that sizes a box. */
 const resizeReach = 10;
 const mostOnLine = 1.2;
+/** So long the pointer must be on another item before that gets the buttons of the selected one, which it may be on its way to. */
+const passingMs = 150;
 
 /** Where names stand that a button beside the item could cover. Those lower than a pixel can't be seen. */
 function namesAround({ layout, scroller }: MindMap, { left, top, width, height }: LayoutTreeNode): Rect[] {
@@ -112,9 +114,11 @@ export function showInsertTargets(map: MindMap): void {
   };
 
   map.on('hoverChanged', (item) => {
-    if (!item || takesChildren(map, item)) return hover(item);
+    const selected = map.getSelectedModel();
+    const isPassing = item && selected && item !== selected && node?.model === selected;
+    if (!isPassing && (!item || takesChildren(map, item))) return hover(item);
     cancelLeave?.();
-    cancelLeave = map.after(lingerMs, () => hover(undefined));
+    cancelLeave = map.after(isPassing ? passingMs : lingerMs, () => hover(takesChildren(map, item) ? item : undefined));
   });
   map.on('selectionChanged', () => hover(undefined));
   map.on('multiSelectModeChanged', draw);

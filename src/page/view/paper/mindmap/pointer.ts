@@ -8,6 +8,19 @@ import { followPresses, isOnControl, isOnLine } from '../presses';
 /** So long an item and its buttons wait for a pointer that has left it, and a button that was clicked for a second click. */
 export const lingerMs = 400;
 
+/** In widths of a button, from its middle: the lines that begin beside it are touched only on the way to it. */
+const wayToButton = 2;
+
+/** Whose button the pointer is about to reach. */
+function aimedAt({ layers, paperItems }: MindMap, { clientX, clientY }: MouseEvent): PaperItem | undefined {
+  const buttons = layers.overlay.querySelectorAll<HTMLElement>('.node-add-target:not([hidden])');
+  const near = [...buttons].find((button) => {
+    const { left, top, width, height } = button.getBoundingClientRect();
+    return Math.hypot(left + width / 2 - clientX, top + height / 2 - clientY) < width * wayToButton;
+  });
+  return paperItems.get(near?.dataset['itemId']);
+}
+
 /** Clicks select, a drag on the background pans or draws a lasso, and the item under the pointer lights up. */
 export function followPointer(map: MindMap): void {
   const { scroller, layout } = map;
@@ -44,7 +57,6 @@ export function followPointer(map: MindMap): void {
     const before = map.hoverModel;
     if (item === before) return;
     map.hoverModel = item;
-    el.classList.toggle('is-over-item', item !== undefined && map.scene.isFar);
     for (const each of map.scene.isFar ? [] : [before, item]) if (each) map.scene.redraw(each);
     tooltip?.hide();
     const hidden = item && !item.canViewInCaptureMode(map.entityManager) ? map.scene.getView(item.id) : undefined;
@@ -54,14 +66,19 @@ export function followPointer(map: MindMap): void {
   };
   map.listenToDom(el, 'pointermove', (event) => {
     if (event.buttons || layout.isBusy()) return;
-    const item = map.getPaperItemForEvent(event);
+    const item = (isOnLine(event) ? aimedAt(map, event) : undefined) ?? map.getPaperItemForEvent(event);
+    const isDrawn = event.target instanceof Element && event.target.closest('[data-item-id]') !== null;
+    el.classList.toggle('is-over-item', item !== undefined && !isDrawn);
     if (!item && !isOnControl(event)) {
       cancelLeave ??= map.after(lingerMs, () => hover(undefined));
       return;
     }
     hover(item ?? map.hoverModel);
   });
-  map.listenToDom(el, 'pointerleave', () => layout.isBusy() || hover(undefined));
+  map.listenToDom(el, 'pointerleave', () => {
+    el.classList.remove('is-over-item');
+    if (!layout.isBusy()) hover(undefined);
+  });
   map.listenTo(layout, 'layoutComplete', () => map.hoverModel?.isDeleted() && hover(undefined));
   map.own(() => tooltip?.hide());
 }
