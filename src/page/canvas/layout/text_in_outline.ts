@@ -3,8 +3,8 @@ import type { Size } from '../scroller/engine';
 /** Those that cut the corners off the text in their box. A pill ends in half circles at its shorter sides. */
 export type Outline = 'ellipse' | 'diamond' | 'pill';
 
-/** Between a line of text, which has some air of its own, and the outline. */
-const gap = 3;
+/** Beside a line. Above and below, each has some air of its own. */
+const gap = 5;
 
 /** How high an outline of this width must be to go around a block of text in its middle. */
 const heights: Readonly<Record<Outline, (width: number, text: Size) => number>> = {
@@ -22,12 +22,12 @@ const heights: Readonly<Record<Outline, (width: number, text: Size) => number>> 
 export function heightAround(lines: readonly Size[], outline: Outline, width: number): number {
   let top = -lines.reduce((sum, line) => sum + line.height, 0) / 2;
   let least = 0;
-  for (const line of lines) {
-    const bottom = top + line.height;
-    const block = { width: line.width, height: 2 * Math.max(-top, bottom) };
+  for (const { width: lineWidth, height } of lines) {
+    const bottom = top + height;
+    const block = { width: lineWidth + 2 * gap, height: 2 * Math.max(-top, bottom) };
+    if (block.width >= width) return Infinity;
+    least = Math.max(least, heights[outline](width, block));
     top = bottom;
-    if (block.width >= width - 2 * gap) return Infinity;
-    least = Math.max(least, heights[outline](width - 2 * gap, block));
   }
-  return least + 2 * gap;
+  return least;
 }

@@ -48,8 +48,8 @@ const lineBreak = '\u2028';
 /** Where a tab ends hangs on all that stands before it in its line. */
 const withoutTabs = (text: string): string => text.replaceAll('\t', ' ');
 
-export const fontFamilyOf = (paper: Paper, store: EntityStore): string =>
-  paper.getBoardFont() || store.user?.getSetting('defaultFontFamily') || standardFontFamily;
+export const fontFamilyOf = (board: Pick<Paper, 'getBoardFont'>, store: EntityStore): string =>
+  board.getBoardFont() || store.user?.getSetting('defaultFontFamily') || standardFontFamily;
 
 const cssFamilies = new Map<string, string>();
 
@@ -71,16 +71,7 @@ export function paragraphsOf(
   const fontFamily = fontFamilyOf(paper, store);
   if (isRichText(document)) {
     const label = clipped(document);
-    const textOf = ({ text }: RichTextBlock): string => withoutTabs(text).replaceAll('\n', lineBreak);
-    const looks = { size, style: 'normal', weight: 'normal', decor: 'none', color: '', fontFamily };
-    // As most are: cutting thousands into runs would hold up the opening of their map.
-    if (label.blocks.every(({ inlineStyleRanges }) => !inlineStyleRanges?.length)) {
-      return label.blocks.map((block) => (block.text ? [{ text: textOf(block), ...looks }] : []));
-    }
-    return TextUtils.ensureStyled(label, item, paper, store).blocks.map((block) => {
-      const blocks = [{ ...block, text: textOf(block) }];
-      return TextUtils.buildRichTextSpans({ blocks }, size, 'normal', 'normal', 'none', '', fontFamily);
-    });
+    return runsIn(hasLooks(label) ? TextUtils.ensureStyled(label, item, paper, store) : label, size, fontFamily);
   }
   if (document && typeof document !== 'string') {
     console.warn('richText could not be parsed correctly for paperItem', item.id);
@@ -97,6 +88,20 @@ export function paragraphsOf(
   return withoutTabs(clipPlain(plain, mostLetters))
     .split('\n')
     .map((text) => [{ text, ...looks }]);
+}
+
+const hasLooks = ({ blocks }: RichTextDocument): boolean => blocks.some((block) => block.inlineStyleRanges?.length);
+
+/** The runs of each paragraph. Size and font are those of text that has none of its own. */
+export function runsIn(document: RichTextDocument, size: number, fontFamily: string): Paragraph[] {
+  const textOf = ({ text }: RichTextBlock): string => withoutTabs(text).replaceAll('\n', lineBreak);
+  const looks = { size, style: 'normal', weight: 'normal', decor: 'none', color: '', fontFamily };
+  // As most are: cutting thousands into runs would hold up the opening of their map.
+  if (!hasLooks(document)) return document.blocks.map((block) => (block.text ? [{ text: textOf(block), ...looks }] : []));
+  return document.blocks.map((block) => {
+    const blocks = [{ ...block, text: textOf(block) }];
+    return TextUtils.buildRichTextSpans({ blocks }, size, 'normal', 'normal', 'none', '', fontFamily);
+  });
 }
 
 function clipped(document: RichTextDocument): RichTextDocument {

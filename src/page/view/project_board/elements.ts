@@ -134,6 +134,11 @@ export function plainTextOf({ attributes: { text, plainText } }: Item): string {
   return plainText ?? (typeof text === 'string' ? xmlToCleanText(text) : '');
 }
 
+export function richTextOf(item: Item): RichTextDocument {
+  const stored = item.get('text');
+  return isRichText(stored) ? stored : wordsOf(plainTextOf(item)).text;
+}
+
 /** The file or link that the element stands for. Those of its comments are in the same list. */
 export function ownFileOf({ attributes: { attachments, comments } }: Item): AttachmentEntry | undefined {
   const isOfComment = (id: string): boolean =>

@@ -173,7 +173,11 @@ export class Editing {
       content: writtenIn(item).text,
       label: item.getFriendlyTypeName(),
       maxLength: item.getMaxTextLength(),
-      onChange: () => this.#saveSoon(),
+      onChange: () => {
+        this.#saveSoon();
+        // How wide its text is set hangs on the words.
+        if (kindOf(item.attributes) === 'shape') canvas.scene.redraw([item]);
+      },
       onSelect: () => canvas.overlay.requestRender(),
       onBlur: () => canvas.after(0, () => this.#afterBlur(editor)),
       onKeyDown: (event) => this.#onKey(event, item),

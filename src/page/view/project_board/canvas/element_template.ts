@@ -1,4 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
 import { extensionOf } from '../../../../shared/file_names';
 import { i18n } from '../../../../shared/i18n/current';
 import { isRecord } from '../../../../shared/json';
@@ -6,7 +7,7 @@ import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries
 import { toImage } from '../../../base/emoji/convert';
 import { drawHtml } from '../../../base/text/draw_html';
 import { editorStateToHtml } from '../../../base/text/rich_text_html';
-import { isRichText, rawToEditorState } from '../../../../shared/rich_text';
+import { rawToEditorState } from '../../../../shared/rich_text';
 import { isVote } from '../../../model/reactions';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import { drawFace } from '../../avatar/face_template';
@@ -15,25 +16,25 @@ import { nameWith } from '../../common/tool_button';
 import { drawAttachmentLink } from '../../entity/attachments/list_item';
 import { drawReactions } from '../../reaction/reaction';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
-import { type Item, kindOf, ownFileOf, plainTextOf, wordsOf } from '../elements';
+import { type Item, type Kind, kindOf, ownFileOf, plainTextOf, richTextOf } from '../elements';
 import type { Canvas } from './canvas';
+import { gridInShape } from './shape_text';
 
 export const penWidth = 4;
 const boardIcons: Readonly<Record<string, string>> = { paper: 'mind-map', project: 'task-board' };
 
 /** What shows inside the node of an element. `held` is where the elements within it stand. */
 export function drawElement(canvas: Canvas, item: Item, held: HTMLElement | undefined): TemplateResult {
-  return html`${drawFront(canvas, item, held ?? nothing)}${drawMarks(canvas, item)}`;
+  const [kind, marks] = [kindOf(item.attributes), drawMarks(canvas, item)];
+  if (kind === 'shape') return html`${drawShape(canvas, item, marks)}${held ?? nothing}`;
+  return html`${drawFront(canvas, item, kind, held ?? nothing)}${marks}`;
 }
 
-function drawFront(canvas: Canvas, item: Item, held: unknown): TemplateResult {
-  const kind = kindOf(item.attributes);
+function drawFront(canvas: Canvas, item: Item, kind: Exclude<Kind, 'shape'>, held: unknown): TemplateResult {
   switch (kind) {
     case 'note':
     case 'row':
       return html`${drawWords(canvas, item)}${held}`;
-    case 'shape':
-      return html`${drawShape(item.get('boxShape'))}${drawWords(canvas, item)}${held}`;
     case 'section':
       return html`${drawWords(canvas, item, item.getFriendlyTypeName())}${held}`;
     case 'list':
@@ -53,10 +54,8 @@ function drawFront(canvas: Canvas, item: Item, held: unknown): TemplateResult {
 
 function drawWords({ editing }: Canvas, item: Item, placeholder = ''): TemplateResult {
   if (editing.item === item) return html`<div class="words">${editing.editor?.el}</div>`;
-  const plain = plainTextOf(item);
-  if (!plain) return html`<div class="words is-blank">${placeholder}</div>`;
-  const stored = item.get('text');
-  const state = rawToEditorState(isRichText(stored) ? stored : wordsOf(plain).text);
+  if (!plainTextOf(item)) return html`<div class="words is-blank">${placeholder}</div>`;
+  const state = rawToEditorState(richTextOf(item));
   const written = toImage(editorStateToHtml(state, TextUtils.stateToHTMLOptions()), false);
   return html`<div class="words" dir="auto">${drawHtml(written)}</div>`;
 }
@@ -74,7 +73,14 @@ function drawAdd(canvas: Canvas, list: Item): unknown {
   </button>`;
 }
 
-function drawShape(shape: string | null): TemplateResult {
+function drawShape(canvas: Canvas, item: Item, marks: unknown): TemplateResult {
+  return html`${drawOutline(item.get('boxShape'))}
+    <div class="inside" style=${styleMap({ gridTemplate: gridInShape(canvas, item, marks !== nothing) })}>
+      <div>${drawWords(canvas, item)}${marks}</div>
+    </div>`;
+}
+
+function drawOutline(shape: string | null): TemplateResult {
   if (shape !== 'diamond') return html`<span class="outline" data-shape=${shape ?? ''}></span>`;
   return html`<svg class="outline" viewBox="0 0 2 2" preserveAspectRatio="none" aria-hidden="true">
     <path d="M1 0 2 1 1 2 0 1Z" />
