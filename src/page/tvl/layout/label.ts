@@ -97,7 +97,8 @@ export function runsIn(document: RichTextDocument, size: number, fontFamily: str
   const textOf = ({ text }: RichTextBlock): string => withoutTabs(text).replaceAll('\n', lineBreak);
   const looks = { size, style: 'normal', weight: 'normal', decor: 'none', color: '', fontFamily };
   // As most are: cutting thousands into runs would hold up the opening of their map.
-  if (!hasLooks(document)) return document.blocks.map((block) => (block.text ? [{ text: textOf(block), ...looks }] : []));
+  if (!hasLooks(document))
+    return document.blocks.map((block) => (block.text ? [{ text: textOf(block), ...looks }] : []));
   return document.blocks.map((block) => {
     const blocks = [{ ...block, text: textOf(block) }];
     return TextUtils.buildRichTextSpans({ blocks }, size, 'normal', 'normal', 'none', '', fontFamily);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { BoxShapes } from '../../../shared/protocol/fields/paper_item';
 import type { StyleId } from '../../../shared/protocol/map_styles';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
@@ -7,8 +8,10 @@ import { sampleBoard } from '../graphics/test_board';
 import { hammer } from '../paper/edit/test_editing';
 import { outlinesDrawn } from '../paper_item/category_worker';
 import { toursSeen } from '../project/test_board';
+import { shapes } from '../project_board/creators';
+import { anElement, showBoard } from '../project_board/test_board';
 import { MapScreen, maps } from './map_screen';
-import { crosses, type Line, linesIn, touch, type Writing, writingsIn } from './test_legible';
+import { crosses, hides, leaves, type Line, linesIn, touch, type Writing, writingsIn } from './test_legible';
 
 // Screens as full as people fill them: names, dates and lines must leave each other free.
 
@@ -21,6 +24,10 @@ interface Picture {
   /** Of all that is on the map or board, by id; `nameEl` tells which writing is a name. */
   names: ReadonlyMap<string, string>;
   nameEl: string;
+  /** What a text stands in, and all of it; none where it has no such shape. */
+  shapeOf?: (el: Element) => Element | null | undefined;
+  /** They lie on top of everything. */
+  marks?: readonly Element[];
   /** Of letters, in pixels of the window; any when not given. */
   leastSize?: number;
 }
@@ -31,6 +38,10 @@ interface Limits {
   touching?: number;
   /** Texts with the line of another item through them. */
   crossed?: number;
+  /** Texts that run out of their shape. */
+  outside?: number;
+  /** Texts with a mark on them. */
+  marked?: number;
   /** Names that are cut off or not there. */
   cut?: number;
   /** Texts in letters that are too small. */
@@ -62,6 +73,14 @@ const garden: Readonly<Record<string, readonly string[]>> = {
   Winter: ['Move the books inside', 'Who has a dry cellar?'],
   'Bee hotel': ['Drill the holes', 'Reed'],
 };
+
+const sentences = [
+  'Yes',
+  'Is the budget approved?',
+  'Has the council approved the site plan of the library yet?',
+  'Mitgliederversammlung vorbereiten',
+  'Send the letter\nto all who\nhave offered their help',
+];
 
 async function openMap(themeId: StyleId) {
   const screen = await startScreen();
@@ -140,7 +159,8 @@ async function readMap(map: MapScreen['content']): Promise<Picture> {
   const names = new Map(items.map((item) => [item.id, item.getText()]));
   map.scroller.fit(false);
   const writings = await whenStill(() => writingsIn(map.el, nameEl));
-  return { writings, lines: linesIn(map.el, '.edge-svg-path'), ownersOf, names, nameEl };
+  const shapeOf = (el: Element) => el.closest('.node')?.querySelector('.node-svg-shape');
+  return { writings, lines: linesIn(map.el, '.edge-svg-path'), ownersOf, names, nameEl, shapeOf };
 }
 
 async function openCanvas(): Promise<Picture> {
@@ -189,6 +209,43 @@ async function openCanvasFromAfar(): Promise<Picture> {
   return { writings, names, nameEl, ownersOf: (el) => [canvas.idOf(el)], leastSize: 10 };
 }
 
+/** Each text in each outline that a box can have. */
+async function openBoxes(): Promise<Picture> {
+  const { screen, map, idea } = await openMap('speed');
+  for (const boxShape of Object.values(BoxShapes)) {
+    const parent = screen.aBranch(idea, boxShape, { boxShape });
+    for (const text of sentences) screen.aBranch(parent, text, { boxShape });
+  }
+  await vi.waitUntil(() => map.getMapBounds());
+  return readMap(map);
+}
+
+async function openWhiteboard(): Promise<Picture> {
+  const screen = await startScreen();
+  const board = screen.aBoard('PROJECT_BOARD', { voting: true });
+  const vote = { addedBy: 'ann', emoji: ':thumbsup:', addedAt: '2050-01-01T00:00:00.000Z' };
+  const names = new Map<string, string>();
+  for (const [row, { label, ...shape }] of [...shapes(), { label: 'Note', boxShape: 'folded' }].entries()) {
+    for (const [column, text] of sentences.entries()) {
+      const looks = { textProperties: { align: column % 3 ? 'center' : 'left' }, reactions: column % 4 ? [] : [vote] };
+      const type = label === 'Note' ? 'note' : 'flowchart';
+      const { id } = anElement(screen, board, text, { x: 300 * column, y: 500 * row }, { type, ...shape, ...looks });
+      names.set(id, text);
+    }
+  }
+  const { canvas } = showBoard(screen, board);
+  canvas.scroller.fit(false);
+  const writings = await whenStill(() => writingsIn(canvas.el, '.words'));
+  const itemOf = (el: Element) => el.closest('.project-board-item');
+  return {
+    writings,
+    names,
+    nameEl: '.words',
+    ownersOf: (el) => [canvas.scene.itemAt(el)?.id],
+    shapeOf: (el) => itemOf(el)?.querySelector('span.outline, .outline > path') ?? itemOf(el),
+  };
+}
+
 /** Reads until nothing has moved from one frame to a later one: a busy machine may draw none for a while. */
 async function whenStill(read: () => Writing[]): Promise<Writing[]> {
   let [last, before]: [Writing[], string] = [[], ''];
@@ -215,6 +272,8 @@ function faultsOf({
   ownersOf,
   names,
   nameEl,
+  shapeOf = () => null,
+  marks = [],
   leastSize = 0,
 }: Picture): Record<keyof Limits, string[]> {
   const shown = new Map(writings.filter(({ el }) => el.matches(nameEl)).map((each) => [ownersOf(each.el)[0], each]));
@@ -232,6 +291,13 @@ function faultsOf({
       const line = lines.find((each) => !ownersOf(each.el).includes(owner) && crosses(each, writing));
       return line ? `the line to "${names.get(ownersOf(line.el)[0] ?? '')}" runs through ${quote(writing)}` : [];
     }),
+    outside: writings.flatMap((writing) => {
+      const shape = shapeOf(writing.el);
+      return shape && leaves(writing, shape) ? `${quote(writing)} runs out of its shape` : [];
+    }),
+    marked: writings.flatMap((writing) =>
+      marks.some((mark) => hides(mark, writing)) ? `a mark lies on ${quote(writing)}` : [],
+    ),
     cut: [...names].flatMap(([id, name]) => {
       const text = shown.get(id)?.text;
       return text === name.replaceAll(/\s/g, '') ? [] : `"${name}" ${text ? `is cut to "${text}"` : 'is not there'}`;
@@ -248,6 +314,8 @@ test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a line map', () => readTyped('line'), {}],
   ['a gradient map', () => readTyped('descendingColour'), {}],
   ['a capture map', () => readTyped('capture'), {}],
+  ['a map of boxes of all shapes', openBoxes, {}],
+  ['a whiteboard', openWhiteboard, {}],
   ['a map of boxes with categories', () => openCategories('box'), { cut: 2 }],
   ['an organic map with categories', () => openCategories('organic'), { cut: 2 }],
   ['a radial map', () => readTyped('radial'), {}],

@@ -123,3 +123,24 @@ export const touch = (one: Writing, other: Writing): boolean =>
 
 export const crosses = ({ points }: Line, { letters }: Writing): boolean =>
   letters.some((ink) => points.some((point) => !sidesWith(ink, [point]).includes(false)));
+
+/** On what is drawn of it, not only within its box. */
+function isOn(el: Element, { x, y }: Point): boolean {
+  if (!(el instanceof SVGGeometryElement)) return document.elementsFromPoint(x, y).includes(el);
+  const at = new DOMPoint(x, y).matrixTransform(el.getScreenCTM()?.inverse());
+  const { fill, stroke } = getComputedStyle(el);
+  return (fill !== 'none' && el.isPointInFill(at)) || (stroke !== 'none' && el.isPointInStroke(at));
+}
+
+const cornersAndMiddle = (ink: Ink): Ink => {
+  const [from, , to] = ink;
+  return from && to ? [...ink, { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }] : ink;
+};
+
+/** Some of the text lies beside the shape. */
+export const leaves = ({ letters }: Writing, shape: Element): boolean =>
+  letters.some((ink) => ink.some((corner) => !isOn(shape, corner)));
+
+/** It hides some of the text. */
+export const hides = (mark: Element, { letters }: Writing): boolean =>
+  letters.some((ink) => cornersAndMiddle(ink).some((point) => isOn(mark, point)));

@@ -305,6 +305,10 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     for (const name of ['voting', 'permissions', 'boardFontFamily'] as const)
       this.listenTo(board, `change:${name}`, redraw);
     this.listenTo(board, 'change:name', () => this.#takeLooks());
+    // How wide the text of shapes is set was measured in a font that stood in.
+    const refit = (): void => void this.after(0, () => this.#redrawKind('shape'));
+    document.fonts.addEventListener('loadingdone', refit);
+    this.own(() => document.fonts.removeEventListener('loadingdone', refit));
     const { user } = entityManager;
     if (!user) return;
     this.listenTo(user, 'change:settings', () => this.#takeLooks());
@@ -362,12 +366,15 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
 
   #takeLooks(): void {
     const font = this.board.getBoardFont() ?? this.entityManager.user?.getSetting('defaultFontFamily');
-    this.scene.root.style.fontFamily = font ? cssFontFamily(font) : '';
+    const { style } = this.scene.root;
+    const before = style.fontFamily;
+    style.fontFamily = font ? cssFontFamily(font) : '';
+    if (style.fontFamily !== before) this.#redrawKind('shape');
     this.scroller.el.ariaLabel = this.board.getName() || i18n.getSingular('Whiteboard');
     this.showCreatorAvatars = this.#showsCreators;
   }
 
-  #redrawKind(kind: 'image' | 'board'): void {
+  #redrawKind(kind: 'image' | 'board' | 'shape'): void {
     this.scene.redraw(this.scene.items.filter((item) => kindOf(item.attributes) === kind));
   }
 
