@@ -1,8 +1,8 @@
 import type { ScrollValues } from './engine';
 import type { Rect } from './idea_scroller';
 
-/** They float over a part of the window. */
-const floatingTools = '.tray:not([hidden])';
+/** They float over a part of the window. Those that go along with what is drawn cover nothing for long. */
+const floatingTools = '.tray:not([hidden], .goes-along)';
 /** Around what is fitted into a window, and between it and the tools, in pixels. */
 export const fitMargin = 32;
 const toolGap = 8;

@@ -2,6 +2,7 @@ import { View } from '../../base/halvoran/view';
 import { hasOpenDialogs } from '../../base/overlay/modal';
 import type { EntityStore } from '../../collection/entities';
 import { fields } from '../../kit/drag/drag';
+import { takesAlong } from '../../kit/drag/pointer_hold';
 import type { StorageOwner } from '../../model/user';
 import type { Point } from '../math/vector';
 import { ScrollEngine, type ScrollValues, type Size } from './engine';
@@ -20,6 +21,8 @@ export interface PaperScrollerOptions {
   mostFittedZoom?: number;
   /** With a selection the arrow keys move that. */
   mayPanByKeys: () => boolean;
+  /** What also lies over the map, where fingers may land: the window itself when not given. */
+  surface?: HTMLElement;
 }
 
 export interface PaperScrollerEvents {
@@ -27,6 +30,8 @@ export interface PaperScrollerEvents {
   /** Around a pan by the pointer, its momentum included. */
   'drag:start': [];
   'drag:end': [];
+  /** A second finger has come. Whatever the first one has begun is to end as if it had never been. */
+  'pinch:start': [];
   'event:mouseWheelZoom': [];
   'event:pinched': [];
 }
@@ -60,7 +65,9 @@ export class PaperScroller extends View<PaperScrollerEvents> {
   readonly #options: PaperScrollerOptions;
   readonly #engine: ScrollEngine;
   readonly #keys = new Set<string>();
-  readonly #pointers = new Map<number, PointerEvent>();
+  /** Each finger, wherever it has landed, and what else moves the map. */
+  readonly #pointers = new Map<number, { press: PointerEvent; last: PointerEvent }>();
+  #pickUp: (() => void) | undefined;
   #drawn: ScrollValues | undefined;
   #movedAt = -Infinity;
   #leftEdge = 0;
@@ -86,6 +93,10 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     observer.observe(this.el);
     this.own(() => observer.disconnect());
     this.listenToDom(this.el, 'wheel', (event) => this.#onWheel(event), { passive: false });
+    this.listenToDom(options.surface ?? this.el, 'pointerdown', (event) => this.#onDown(event), { capture: true });
+    this.listenToDom(window, 'pointermove', (event) => this.#onMove(event), { capture: true });
+    for (const type of ['pointerup', 'pointercancel'] as const)
+      this.listenToDom(window, type, (event) => this.#onUp(event), { capture: true });
     this.listenToDom(document, 'keydown', (event) => this.#onKeyDown(event));
     this.listenToDom(document, 'keyup', ({ key }) => this.#keys.delete(key));
     this.listenToDom(window, 'blur', () => this.#keys.clear());
@@ -292,37 +303,61 @@ export class PaperScroller extends View<PaperScrollerEvents> {
 
   // Input
 
-  /** The pointer moves the map until it is released, also outside the window; a second one pinches. */
-  startPan(press: PointerEvent): void {
-    const pointers = this.#pointers;
+  /**
+   * The pointer moves the map until it is released, also outside the window. A finger that rests before it moves picks up in place of
+   * that, where there is something to pick up.
+   */
+  startPan(press: PointerEvent, pickUp?: () => void): void {
+    this.#pointers.set(press.pointerId, { press, last: press });
+    this.#pickUp = pickUp;
+    this.#track(press.timeStamp);
+  }
+
+  #track(timeStamp: number): void {
     const { left, top } = this.el.getBoundingClientRect();
     this.#cancelRequest();
     this.#engine.setPlace({ x: left + scrollX, y: top + scrollY });
-    pointers.set(press.pointerId, press);
-    this.#engine.startTouch([...pointers.values()], press.timeStamp);
-    const finish = (timeStamp: number): void => {
-      for (const end of ends) end();
-      pointers.delete(press.pointerId);
-      if (pointers.size) this.#engine.startTouch([...pointers.values()], timeStamp);
-      else this.#engine.endTouch(timeStamp);
-      this.el.classList.remove('panning');
-    };
-    const move = (event: PointerEvent): void => {
-      if (!event.buttons) return finish(event.timeStamp);
-      if (!this.#isDragged && !hasLeft(press, event)) return;
-      this.#setDragged(true);
-      this.el.classList.add('panning');
-      pointers.set(press.pointerId, event);
-      this.#engine.moveTouch([...pointers.values()], event.timeStamp);
-      if (pointers.size > 1) this.trigger('event:pinched');
-    };
-    const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) =>
-      this.listenToDom(window, type, (event) => event.pointerId === press.pointerId && run(event), { capture: true });
-    const ends = [
-      listen('pointermove', move),
-      listen('pointerup', (event) => finish(event.timeStamp)),
-      listen('pointercancel', () => finish(Infinity)),
-    ];
+    this.#engine.startTouch(this.#touches, timeStamp);
+  }
+
+  get #touches(): PointerEvent[] {
+    return Array.from(this.#pointers.values(), ({ last }) => last);
+  }
+
+  /** Two fingers zoom, whatever they have landed on. */
+  #onDown(press: PointerEvent): void {
+    if (press.pointerType !== 'touch') return;
+    if (press.isPrimary) this.#pointers.clear();
+    this.#pointers.set(press.pointerId, { press, last: press });
+    if (this.#pointers.size === 1) return;
+    this.#pickUp = undefined;
+    this.trigger('pinch:start');
+    this.#track(press.timeStamp);
+  }
+
+  #onMove(event: PointerEvent): void {
+    const pointer = this.#pointers.get(event.pointerId);
+    if (!pointer) return;
+    if (!event.buttons) return this.#onUp(event);
+    pointer.last = event;
+    const pickUp = this.#pickUp;
+    if (!this.#engine.isTracking || ((pickUp || !this.#isDragged) && !hasLeft(pointer.press, event))) return;
+    this.#pickUp = undefined;
+    if (pickUp && takesAlong(pointer.press, event)) {
+      this.#engine.stop();
+      return pickUp();
+    }
+    this.#setDragged(true);
+    this.el.classList.add('panning');
+    this.#engine.moveTouch(this.#touches, event.timeStamp);
+    if (this.#pointers.size > 1) this.trigger('event:pinched');
+  }
+
+  #onUp({ type, pointerId, timeStamp }: PointerEvent): void {
+    if (!this.#pointers.delete(pointerId) || !this.#engine.isTracking) return;
+    this.el.classList.remove('panning');
+    if (this.#pointers.size) this.#engine.startTouch(this.#touches, timeStamp);
+    else this.#engine.endTouch(type === 'pointercancel' ? Infinity : timeStamp);
   }
 
   #setDragged(isDragged: boolean): void {

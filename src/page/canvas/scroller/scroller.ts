@@ -2,7 +2,7 @@ import type { EntityStore } from '../../collection/entities';
 import { conf } from '../../base/conf';
 import { View } from '../../base/halvoran/view';
 import { hasOpenDialogs } from '../../base/overlay/modal';
-import { currentDrag, fields } from '../../kit/drag/drag';
+import { cancelPress, fields, hasGrip } from '../../kit/drag/drag';
 import type { StorageOwner } from '../../model/user';
 import type { Bounds } from '../bounds/box';
 import { Group } from '../element/group';
@@ -141,17 +141,17 @@ export class HalvoranScroller extends View<ScrollerEvents> {
       // Two fingers always zoom, whatever they began on.
       const isTaken = srcEvent.defaultPrevented && touches.length === 1;
       if (isTaken || input.isMouseAndNotLeftClick(event)) return;
+      if (touches.length > 1) cancelPress();
       this.#measurePlace();
       engine.startTouch(touches, timeStamp);
     });
     input.on('drag', ({ gesture }) => {
       if (!engine.isTracking) return;
+      if (gesture.touches.length === 1 && hasGrip()) return engine.stop();
       this.el.classList.add('panning');
       this.#startMove();
       engine.moveTouch(gesture.touches, gesture.timeStamp);
-      if (gesture.touches.length === 1) return;
-      currentDrag()?.cancel();
-      this.trigger('event:pinched');
+      if (gesture.touches.length > 1) this.trigger('event:pinched');
     });
     input.on('dragend', (event) => {
       if (engine.isTracking) this.trigger('drag:end', event);

@@ -23,6 +23,12 @@ export const drags = new Emitter<{ start: [DragSession]; end: [DragSession] }>()
 /** The drag that is under way. */
 export const currentDrag = (): Drag | undefined => (pressed?.isDragging ? pressed : undefined);
 
+/** Whether the press under way takes something along as soon as it moves. */
+export const hasGrip = (): boolean => pressed?.isReady ?? false;
+
+/** Also ends a press that has not become a drag yet. */
+export const cancelPress = (): void => pressed?.cancel();
+
 /** Elements that presses and keys belong to, so that they move nothing around them. */
 export const fields = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
@@ -108,7 +114,8 @@ export class Drag implements DragSession {
   ) {
     this.start = { x: press.clientX, y: press.clientY };
     this.point = this.start;
-    const isScrolledByTouch = press.pointerType === 'touch' && getComputedStyle(item).touchAction !== 'none';
+    const isScrolledByTouch =
+      press.pointerType === 'touch' && (options.isOnDrawing || getComputedStyle(item).touchAction !== 'none');
     const delayMs = Math.max(options.delayMs ?? 0, isScrolledByTouch ? fingerRestMs : 0);
     this.#readyAt = performance.now() + delayMs;
     if (delayMs) this.#timer = window.setTimeout(() => this.#startWhenMoved(), delayMs);
@@ -166,10 +173,12 @@ export class Drag implements DragSession {
   }
 
   #startWhenMoved(): void {
-    if (this.#state !== 'pressed' || !this.isReady) return;
-    if (!this.item.isConnected) return this.cancel();
-    const distance = Math.hypot(this.point.x - this.start.x, this.point.y - this.start.y);
-    if (distance >= (this.options.distance ?? 5)) this.#begin();
+    const { distance = 5, isOnDrawing } = this.options;
+    const hasMoved = Math.hypot(this.point.x - this.start.x, this.point.y - this.start.y) >= distance;
+    if (this.#state !== 'pressed' || (!this.isReady && !(isOnDrawing && hasMoved))) return;
+    // A finger that moves too soon pushes the drawing. In lists the browser says so.
+    if (!this.item.isConnected || !this.isReady) return this.cancel();
+    if (hasMoved) this.#begin();
   }
 
   #begin(): void {

@@ -1,6 +1,10 @@
 /** So long a finger rests before it takes along what it touches: one that moves at once scrolls, or pushes the drawing. */
 export const fingerRestMs = 250;
 
+/** Whether a press that moves now takes things along. A mouse always does. */
+export const takesAlong = (press: PointerEvent, { timeStamp }: Event): boolean =>
+  press.pointerType !== 'touch' || timeStamp - press.timeStamp >= fingerRestMs;
+
 export interface HoldHandlers {
   isOurs(pointerId: number): boolean;
   /** Escape belongs to the press only once it has become a drag. */
@@ -28,7 +32,10 @@ export class PointerHold {
     on('pointermove', (event) => isOurs(event) && (event.buttons ? handlers.onMove(event) : handlers.onCancel()));
     on('pointerup', (event) => isOurs(event) && handlers.onRelease(event));
     on('pointercancel', (event) => isOurs(event) && handlers.onCancel());
-    on('lostpointercapture', (event) => isOurs(event) && event.target === root() && handlers.onCancel());
+    // Not that of another hold, nor that of what a finger has pressed, which ends as this one begins.
+    const isOwnCapture = ({ pointerId, target }: PointerEvent): boolean =>
+      pointerId === this.#captured && target === root();
+    on('lostpointercapture', (event) => isOwnCapture(event) && handlers.onCancel());
     on('blur', ({ target }) => target === window && handlers.isDragging() && handlers.onCancel());
     on('contextmenu', (event) => this.#captured !== undefined && event.preventDefault());
     on('keydown', (event) => {

@@ -46,6 +46,8 @@ export interface DragOptions extends DragHandlers {
   /** The press must last this long, and the pointer move this far (5 pixels when not given), before the drag starts. */
   delayMs?: number | undefined;
   distance?: number | undefined;
+  /** It stands on a drawing that a finger pushes about, unless it rests first. Lists are known by their `touch-action`. */
+  isOnDrawing?: boolean | undefined;
   /** The right to drag: asked at the press and in each frame, so that a lost right ends the drag, which says so. */
   canDrag?: ((item: HTMLElement) => boolean) | undefined;
   /**

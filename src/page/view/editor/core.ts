@@ -18,6 +18,7 @@ import { limits } from '../../../shared/protocol/limits';
 import { pastedFiles } from '../../base/clipboard/util';
 import { fromRightToLeft } from '../../base/text/draw_html';
 import { onOneLine } from '../../base/text/util';
+import { PointerHold } from '../../kit/drag/pointer_hold';
 import { mostInField, tellFull } from '../../kit/text_limits';
 import { emojiPictures } from './emoji_pictures';
 import { caretAt } from './gaps';
@@ -163,6 +164,33 @@ export class TextEditor {
     const { doc, tr } = this.view.state;
     if (place === 'all') this.run(selectAll);
     if (place === 'end') this.view.dispatch(tr.setSelection(caretAt(doc, doc.content.size)));
+    this.view.focus();
+  }
+
+  /** A press beside the text counts as one on the nearest letter, and selects from there. */
+  selectFrom(press: PointerEvent): void {
+    const place = ({ clientX, clientY }: PointerEvent): ResolvedPos => {
+      const { left, right, top, bottom } = this.el.getBoundingClientRect();
+      const within = (at: number, start: number, end: number): number => Math.max(start + 1, Math.min(end - 1, at));
+      const found = this.view.posAtCoords({ left: within(clientX, left, right), top: within(clientY, top, bottom) });
+      return this.view.state.doc.resolve(found?.pos ?? 0);
+    };
+    const { doc, selection } = this.view.state;
+    const anchor = press.shiftKey ? selection.anchor : place(press).pos;
+    const selectTo = (event: PointerEvent): void => {
+      const { state, isDestroyed } = this.view;
+      // What others write moves the letters.
+      if (isDestroyed || state.doc !== doc) return hold.end();
+      this.view.dispatch(state.tr.setSelection(TextSelection.between(doc.resolve(anchor), place(event))));
+    };
+    const hold = new PointerHold({
+      isOurs: (pointerId) => pointerId === press.pointerId,
+      isDragging: () => false,
+      onMove: selectTo,
+      onRelease: () => hold.end(),
+      onCancel: () => hold.end(),
+    });
+    selectTo(press);
     this.view.focus();
   }
 

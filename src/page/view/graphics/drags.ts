@@ -2,6 +2,7 @@ import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import type { Point } from '../../canvas/math/vector';
 import { type DragSession, followPresses } from '../../kit/drag/drag';
+import { EdgeBands } from '../../kit/drag/edges';
 import type { StyleId } from '../../style/base';
 import { categoryOf, flatten, type GroupCircle } from './board_tree';
 import { makeSvg, pair, paint } from './drawing';
@@ -11,16 +12,21 @@ import type { Node } from './node';
 import { TaskNode } from './task/task';
 import { TaskHold } from './task_hold';
 
-/** This close to the edge of the window a dragged circle lets the canvas go on, so fast. */
+/** This close to the edge of the window a dragged circle lets the canvas go on, at most so fast. */
 const [edge, panSpeed] = [25, 15];
 /** Around a circle, for its labels. */
 const pictureMargin = 1.6;
 
+interface Pressed {
+  node: Node;
+  at: Point;
+  edges: EdgeBands;
+}
+
 /** Lets tasks be dragged, and categories by their ring or their Move tab. */
 export function followDrags(canvas: GroupCanvas): void {
   const { el } = canvas.scroller;
-  let pressed: Node | undefined;
-  let pressedAt: Point = { x: 0, y: 0 };
+  let pressed: Pressed | undefined;
   let carry: Carry | undefined;
   const isMovable = (node: Node): boolean =>
     canvas.nodes.get(node.circle.id) === node && mayDrag(canvas.entityManager, canvas.model, node.circle);
@@ -29,20 +35,21 @@ export function followDrags(canvas: GroupCanvas): void {
     if (!isPrimary || carry) return;
     const handle = target instanceof Element && button === 0 && target.closest('.task-circle, .ring, .group-move');
     const node = handle ? canvas.nodeOf(handle) : undefined;
-    pressed = node && isMovable(node) ? node : undefined;
+    const at = canvas.toCanvas({ x: press.clientX, y: press.clientY });
+    pressed = node && isMovable(node) ? { node, at, edges: new EdgeBands(el, edge, press) } : undefined;
     if (!pressed) return;
-    pressedAt = canvas.toCanvas({ x: press.clientX, y: press.clientY });
-    // The press is the circle's: the canvas stays where it is.
-    press.preventDefault();
+    // The press is the circle's: the canvas stays where it is. A finger must rest first.
+    if (press.pointerType !== 'touch') press.preventDefault();
   };
   canvas.listenToDom(el, 'pointerdown', onPress, { capture: true });
   const end = followPresses(el, () => (pressed ? el : undefined), {
     distance: 3.5,
+    isOnDrawing: true,
     grip: { x: 0, y: 0 },
     ifMissed: 'vanish',
-    isThere: () => canvas.nodes.get(pressed?.circle.id ?? '') === pressed,
-    canDrag: () => pressed !== undefined && isMovable(pressed),
-    makeHelper: () => pressed && (carry = new Carry(canvas, pressed, pressedAt)).el,
+    isThere: () => pressed !== undefined && canvas.nodes.get(pressed.node.circle.id) === pressed.node,
+    canDrag: () => pressed !== undefined && isMovable(pressed.node),
+    makeHelper: () => pressed && (carry = new Carry(canvas, pressed.node, pressed)).el,
     onStep: (drag) => carry?.step(drag),
     onEnd(drag, outcome) {
       const ended = carry;
@@ -63,6 +70,7 @@ class Carry {
   /** From the middle of the circle to the pointer. */
   readonly #grip: Point;
   readonly #reach: number;
+  readonly #edges: EdgeBands;
   #middle: Point;
   #target: GroupCircle | undefined;
   #hold: TaskHold | undefined;
@@ -72,11 +80,12 @@ class Carry {
   constructor(
     private readonly canvas: GroupCanvas,
     private readonly node: Node,
-    pressedAt: Point,
+    { at, edges }: Pressed,
   ) {
     const { x, y, r } = node;
+    this.#edges = edges;
     this.#middle = { x, y };
-    this.#grip = { x: pressedAt.x - x, y: pressedAt.y - y };
+    this.#grip = { x: at.x - x, y: at.y - y };
     this.#nodes = flatten([node.circle]).flatMap(({ id }) => canvas.nodes.get(id) ?? []);
     const reach = (this.#reach = node instanceof TaskNode ? r * pictureMargin : r + 2);
     this.#picture.setAttribute('viewBox', `${x - reach} ${y - reach} ${2 * reach} ${2 * reach}`);
@@ -154,13 +163,11 @@ class Carry {
     Object.assign(this.#picture.style, { width: side, height: side, left, top });
   }
 
-  #panAtEdge({ x, y }: Point): void {
+  #panAtEdge(point: Point): void {
     const { scroller } = this.canvas;
-    const corner = scroller.getPosition();
-    const [dx, dy] = [x - corner.x - scroller.getWidth() / 2, y - corner.y - scroller.getHeight() / 2];
-    const length = Math.hypot(dx, dy) || 1;
-    if (scroller.isPositionWithinBounds(x + (edge * dx) / length, y + (edge * dy) / length)) scroller.stopAutoPan();
-    else scroller.autoPan({ x: (panSpeed * dx) / length, y: (panSpeed * dy) / length });
+    const { x, y } = this.#edges.reach(point);
+    if (x || y) scroller.autoPan({ x: (panSpeed * x) / edge, y: (panSpeed * y) / edge });
+    else scroller.stopAutoPan();
   }
 
   /** The circles go on from where they were let go: to their new places, or back. */

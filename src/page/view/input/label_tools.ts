@@ -54,7 +54,7 @@ export class LabelTools extends View {
     super();
     const { el } = this;
     el.id = 'paper-item-input-tools';
-    el.className = 'tray ink';
+    el.className = 'tray ink goes-along';
     el.role = 'toolbar';
     el.ariaLabel = i18n.getSingular('Text style');
     el.dataset['keepsDetails'] = '';

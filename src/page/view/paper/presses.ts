@@ -1,5 +1,6 @@
 import { hasLeft, type Rect } from '../../canvas/scroller/idea_scroller';
 import { fields } from '../../kit/drag/drag';
+import { PointerHold } from '../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../model/paper_item';
 import { svgElement } from '../paper_item/svg';
 import type { PaperView } from './paper';
@@ -8,8 +9,8 @@ import type { PaperView } from './paper';
 export interface PressRules {
   /** Where the lasso is drawn. */
   sheet: SVGElement;
-  /** Answers whether a drag from here is its own. */
-  onPress(event: PointerEvent, item: PaperItem | undefined): boolean;
+  /** Answers what a drag from here begins, in place of a pan or a lasso. */
+  onPress(event: PointerEvent, item: PaperItem | undefined): (() => void) | undefined;
   /** Answers whether it did something in place of selecting. */
   onClick?(event: MouseEvent, item: PaperItem): boolean;
   /** Those that lie wholly inside. */
@@ -21,6 +22,8 @@ const controls = `${fields}, button, a, [data-map-control], #paper-item-input-ro
 
 export const isOnControl = ({ target }: Event): boolean =>
   target instanceof Element && target.closest(controls) !== null;
+/** These are there to be dragged: a finger needn't rest on them. */
+const handles = '.control-point, .image-control';
 /** Such a press takes the bend away. */
 const isOffBend = ({ target, shiftKey }: PointerEvent): boolean =>
   shiftKey && target instanceof Element && target.matches('.control-point');
@@ -39,14 +42,16 @@ export function followPresses(map: PaperView, rules: PressRules): void {
 
   map.listenToDom(el, 'pointerdown', (event) => {
     press = undefined;
-    if (event.button !== 0 || isOnControl(event)) return;
+    if (!event.isPrimary || event.button !== 0 || isOnControl(event)) return;
     const item = map.getPaperItemForEvent(event);
     map.commands.stopEditing?.();
     map.focusByPointer();
-    if (event.isPrimary && !isOffBend(event)) press = { event, item };
-    if (event.isPrimary && rules.onPress(event, item)) return;
-    if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);
-    else scroller.startPan(event);
+    if (!isOffBend(event)) press = { event, item };
+    const begin = rules.onPress(event, item);
+    const isHandle = event.target instanceof Element && event.target.matches(handles);
+    if (begin && (isHandle || event.pointerType !== 'touch')) begin();
+    else if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);
+    else scroller.startPan(event, begin);
   });
   // The focus stays where it was put, on the map or in an editor that the press has opened.
   map.listenToDom(el, 'mousedown', (event) => isOnControl(event) || event.preventDefault());
@@ -89,31 +94,30 @@ function startLasso(map: PaperView, press: PointerEvent, rules: PressRules): voi
       height: Math.abs(y - from.y),
     };
   };
-  const end = (): void => {
-    for (const stop of listeners) stop();
+  const end = map.own(() => {
+    hold.end();
+    scroller.off('pinch:start', end);
     lasso.remove();
-  };
-  const move = (event: PointerEvent): void => {
-    if (!event.buttons) return end();
-    if (!lasso.isConnected && !hasLeft(press, event)) return;
-    if (!lasso.isConnected) {
-      rules.sheet.append(lasso);
-      map.trigger('mouse-drag-start');
-    }
-    for (const [name, value] of Object.entries(rectTo(event))) lasso.setAttribute(name, String(value));
-  };
-  const release = (event: PointerEvent): void => {
-    const wasDrawn = lasso.isConnected;
-    end();
-    if (!wasDrawn) return;
-    map.selectionHandler.selectModels(rules.itemsWithin(rectTo(event)));
-    if (!event.shiftKey) map.setMultiSelectMode(false);
-  };
-  const capture = { capture: true };
-  const listeners = [
-    map.listenToDom(window, 'pointermove', move, capture),
-    map.listenToDom(window, 'pointerup', release, capture),
-    map.listenToDom(window, 'pointercancel', end, capture),
-    map.listenToDom(window, 'keydown', ({ key }) => key === 'Escape' && end(), capture),
-  ];
+  });
+  const hold = new PointerHold({
+    isOurs: (pointerId) => pointerId === press.pointerId,
+    isDragging: () => lasso.isConnected,
+    onMove: (event) => {
+      if (!lasso.isConnected && !hasLeft(press, event)) return;
+      if (!lasso.isConnected) {
+        rules.sheet.append(lasso);
+        map.trigger('mouse-drag-start');
+      }
+      for (const [name, value] of Object.entries(rectTo(event))) lasso.setAttribute(name, String(value));
+    },
+    onRelease: (event) => {
+      const wasDrawn = lasso.isConnected;
+      end();
+      if (!wasDrawn) return;
+      map.selectionHandler.selectModels(rules.itemsWithin(rectTo(event)));
+      if (!event.shiftKey) map.setMultiSelectMode(false);
+    },
+    onCancel: () => end(),
+  });
+  scroller.on('pinch:start', end);
 }

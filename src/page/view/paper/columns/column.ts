@@ -111,7 +111,7 @@ export class Column extends View {
     const { map, depth } = this;
     const parents = map.layout.visibleNodes.filter((node) => node.depth === depth && node.allChildren.length > 0);
     if (!parents.length) return nothing;
-    return html`<div class="tray level-buttons" data-map-control>
+    return html`<div class="tray goes-along level-buttons" data-map-control>
       ${drawTool('fold', i18n.getSingular('Collapse level'), () => map.folds.collapseLevel(depth), {
         className: 'collapse-level',
         isDisabled: parents.every(({ isFolded }) => isFolded),

@@ -1,4 +1,5 @@
 import type { Point } from '../../../../shared/protocol/fields/entries';
+import { EdgeBands, isBeside } from '../../../kit/drag/edges';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Gesture, LayoutManager } from '../../../tvl/layout/layout_manager';
@@ -40,13 +41,9 @@ export interface GestureOptions {
 /** The band along the edges of the window in which the map pans, and its largest step in a frame; both in pixels. */
 const [BORDER_THRESHOLD, MAX_PAN_SPEED] = [60, 18];
 
-/** How far the window moves in a frame along one axis. The edge where the axis begins wins. */
-export function panStep(at: number, start: number, end: number): number {
-  const speed = (depth: number): number => Math.round(MAX_PAN_SPEED * Math.sqrt(Math.min(1, depth / BORDER_THRESHOLD)));
-  const [before, after] = [BORDER_THRESHOLD - (at - start), BORDER_THRESHOLD - (end - at)];
-  if (before > 0) return 0 - speed(before);
-  return after > 0 ? speed(after) : 0;
-}
+/** How far the window moves in a frame along one axis, by how far the pointer reaches into the band there. */
+export const panStep = (reach: number): number =>
+  Math.round(Math.sign(reach) * MAX_PAN_SPEED * Math.sqrt(Math.abs(reach) / BORDER_THRESHOLD));
 
 /** Lays out what others have changed during the gesture. The hand stays where it is in the window, and counts from there. */
 export function caughtUp(map: GestureHost, hand: Hand): Hand {
@@ -66,6 +63,7 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
   let pointer = press;
   let keys: PointerEvent | KeyboardEvent = press;
   let steps: GestureSteps | undefined;
+  const edges = new EdgeBands(map.el, BORDER_THRESHOLD, press);
 
   const hand = (): Hand => {
     const at = scroller.toMap(pointer);
@@ -78,8 +76,8 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
     };
   };
   const step = (): void => {
-    const { left, right, top, bottom } = scroller.el.getBoundingClientRect();
-    const [dx, dy] = [panStep(pointer.clientX, left, right), panStep(pointer.clientY, top, bottom)];
+    const reach = edges.reach(pointer);
+    const [dx, dy] = [panStep(reach.x), panStep(reach.y)];
     if (dx || dy) {
       scroller.scrollBy(dx, dy);
       hold.stepNextFrame(step);
@@ -117,6 +115,8 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
     },
     onRelease: (event) => {
       keys = pointer = event;
+      // There it would lie where nobody sees it.
+      if (kind === 'drag' && isBeside(map.el, event)) return end();
       const [begun, last] = [steps, hand()];
       begun?.move(last);
       end();
@@ -127,6 +127,7 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
   const listeners = [map.listenToDom(window, 'keydown', onKey), map.listenToDom(window, 'keyup', onKey)];
   scroller.on('scroll-changed', stepSoon);
   const end = map.own(() => {
+    scroller.off('pinch:start', end);
     const begun = steps;
     steps = undefined;
     hold.end();
@@ -137,4 +138,5 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
     begun.clear();
     layout.endGesture();
   });
+  scroller.on('pinch:start', end);
 }

@@ -331,12 +331,11 @@ test('the picture on a branch is moved and sized by what shows it', async () => 
 });
 
 test.each([
-  [60, 0],
-  [45, -9],
-  [0, -18],
-  [500, 0],
-  [1200, 18],
-])('at %i of 1,000 pixels the map pans by %i', (at, step) => expect(panStep(at, 0, 1000)).toBe(step));
+  [0, 0],
+  [-15, -9],
+  [-60, -18],
+  [60, 18],
+])('%i pixels in the band at the edge the map pans by %i', (reach, step) => expect(panStep(reach)).toBe(step));
 
 test.each([
   [3, 50, 0, true, { x: 0, y: 0, width: 150, height: 50 }],

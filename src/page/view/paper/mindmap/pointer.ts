@@ -29,8 +29,7 @@ export function followPointer(map: MindMap): void {
     sheet: map.layers.over,
     onPress: (event, item) => {
       map.lastPress = { clientX: event.clientX, clientY: event.clientY };
-      if (item) map.trigger('itemPress', event, item);
-      return item !== undefined;
+      return item && (() => map.trigger('itemPress', event, item));
     },
     onClick: (event, item) => {
       const { addControlPoint } = map.commands;

@@ -30,10 +30,8 @@ export function followPointer(map: RadialView): void {
     onPress: (event, item) => {
       map.lastPress = item && { event, item };
       const pair = pairAt(event);
-      if (pair) startResize(map, event, pair);
-      else if (!event.shiftKey && isMovable(item)) startMove(map, event, item);
-      else return false;
-      return true;
+      if (pair) return () => startResize(map, event, pair);
+      return !event.shiftKey && isMovable(item) ? () => startMove(map, event, item) : undefined;
     },
     itemsWithin: (rect) =>
       layout.data

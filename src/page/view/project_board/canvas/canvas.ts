@@ -101,6 +101,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
         getWholeBounds: () => this.scene.boundsOf() ?? { x: 0, y: 0, width: 0, height: 0 },
         mostFittedZoom: 1,
         mayPanByKeys: () => !this.selection.size,
+        surface: this.el,
       }),
     );
     this.scroller.el.id = 'project-board-scroller';

@@ -22,6 +22,8 @@ import {
 
 /** What a drag does. Until its end it changes only what is seen. Points are in units of the board. */
 export interface Gesture {
+  /** Let go beside the board, it is given up: nobody would see what has become of it. */
+  isMove?: true;
   step(point: Point, event: PointerEvent): void;
   end(isCancelled: boolean): void;
 }
@@ -88,6 +90,7 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
   };
 
   return {
+    isMove: true,
     step(point, { shiftKey, altKey }) {
       by = { x: point.x - start.x, y: point.y - start.y };
       if (shiftKey) by = Math.abs(by.x) > Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y };
@@ -194,10 +197,7 @@ export function beginMarquee(canvas: Canvas, start: Point, isAdding: boolean): G
       overlay.showMarquee(box);
       canvas.select([...(isAdding ? before : []), ...scene.outermost(hit.map(({ item }) => item))]);
     },
-    end(isCancelled) {
-      overlay.showMarquee(undefined);
-      if (isCancelled) canvas.select(before);
-    },
+    end: () => overlay.showMarquee(undefined),
   };
 }
 

@@ -1,6 +1,8 @@
 import { Input } from '../../../canvas/input/input';
+import { EdgeBands, isBeside } from '../../../kit/drag/edges';
 import { closePopups } from '../../../kit/popover';
-import { isSection, type Item } from '../elements';
+import type { LabelEditor } from '../../editor/label_editor';
+import { isCollection, isSection, type Item } from '../elements';
 import type { Canvas } from './canvas';
 import { centreOf, type Point } from './geometry';
 import { beginMarquee, beginMove, beginResize, beginStroke, type Gesture } from './gestures';
@@ -10,12 +12,13 @@ import { showContextMenu } from './menus';
 interface Plan {
   tap?: () => void;
   drag?: (start: Point) => Gesture | undefined;
-  /** The board follows the pointer. */
+  /** The board follows the pointer. With a drag as well, that is for a finger that has rested. */
   pans?: boolean;
 }
 
-/** These answer the pointer by themselves. */
-const ownPointer = '.text-editor, button, a, .tray, .first-steps';
+const tools = '.tray, .first-steps';
+/** These answer the pointer by themselves. A finger that moves on a text or a button pushes the board all the same. */
+const ownPointer = `${tools}, .text-editor, button, a`;
 const edgePx = 36;
 /** Pixels in a frame, at the very edge. */
 const edgeSpeed = 14;
@@ -26,6 +29,8 @@ export function takePointer(canvas: Canvas): void {
   let plan: Plan = {};
   let start: Point = { x: 0, y: 0 };
   let gesture: Gesture | undefined;
+  /** The selection at its start. */
+  let before: readonly Item[] = [];
   let last: PointerEvent | undefined;
   let frame = 0;
   let isSpaceHeld = false;
@@ -35,48 +40,66 @@ export function takePointer(canvas: Canvas): void {
     gesture = undefined;
     cancelAnimationFrame(frame);
     ended?.end(isCancelled);
+    if (ended && isCancelled) canvas.select(before);
     overlay.setBusy(false);
   };
   const step = (): void => last && gesture?.step(scroller.toMap(last), last);
-  const panAtEdge = (): void => {
-    frame = requestAnimationFrame(panAtEdge);
+  const panAtEdge = (edges: EdgeBands): void => {
+    frame = requestAnimationFrame(() => panAtEdge(edges));
     if (!last || canvas.tool === 'pen') return;
-    const { left, top, right, bottom } = scroller.el.getBoundingClientRect();
-    const push = (depth: number): number => Math.min(1, Math.max(0, depth / edgePx + 1)) * edgeSpeed;
-    const [dx, dy] = [
-      push(last.clientX - right) - push(left - last.clientX),
-      push(last.clientY - bottom) - push(top - last.clientY),
-    ];
-    if (dx || dy) scroller.scrollBy(dx, dy);
+    const { x, y } = edges.reach(last);
+    if (x || y) scroller.scrollBy((x / edgePx) * edgeSpeed, (y / edgePx) * edgeSpeed);
+  };
+  const begin = (press: PointerEvent): void => {
+    before = canvas.selected;
+    gesture = plan.drag?.(start);
+    if (!gesture) return;
+    closePopups();
+    overlay.setBusy(true);
+    last = undefined;
+    panAtEdge(new EdgeBands(canvas.el, edgePx, press));
   };
   canvas.own(() => {
     input.remove();
     cancelAnimationFrame(frame);
   });
 
+  /** The text that is being written, where the press belongs to it: on all of a note, but of what holds others only on its title. */
+  const textAt = (target: Element): LabelEditor | undefined => {
+    const { item, editor } = canvas.editing;
+    if (!item || item !== scene.itemAt(target)) return undefined;
+    return (!isSection(item) && !isCollection(item)) || target.closest('.words') ? editor : undefined;
+  };
+  const planFor = (press: PointerEvent): Plan => {
+    const { target, button, pointerType } = press;
+    if (button === 1) return { pans: true };
+    if (!(target instanceof Element) || button !== 0) return {};
+    if (target.closest(ownPointer)) return pointerType === 'touch' && !target.closest(tools) ? { pans: true } : {};
+    if (isSpaceHeld) return { pans: true };
+    const text = pointerType === 'touch' ? undefined : textAt(target);
+    if (!text) return planPress(canvas, press);
+    text.selectFrom(press);
+    return {};
+  };
+
   input.on('touch', ({ gesture: { srcEvent: press, touches } }) => {
-    const { target, button } = press;
-    const isOwn = target instanceof Element && target.closest(ownPointer) !== null;
-    if (touches.length > 1) end(true);
-    if (button === 1 || touches.length > 1 || (isSpaceHeld && !isOwn)) plan = { pans: true };
-    else plan = isOwn || button !== 0 ? {} : planPress(canvas, press);
+    if (touches.length > 1) {
+      plan = {};
+      return end(true);
+    }
+    plan = planFor(press);
     start = scroller.toMap(press);
-    if (plan.pans) scroller.startPan(press);
+    if (plan.pans) scroller.startPan(press, plan.drag && (() => begin(press)));
     else if (plan.drag) scroller.stopScrolling();
   });
-  input.on('dragstart', () => {
-    gesture = plan.drag?.(start);
-    if (!gesture) return;
-    closePopups();
-    overlay.setBusy(true);
-    last = undefined;
-    panAtEdge();
-  });
+  input.on('dragstart', ({ gesture: { startEvent } }) => plan.pans || begin(startEvent));
   input.on('drag', (event) => {
     last = event.gesture.srcEvent;
     step();
   });
-  input.on('dragend', ({ isCancelled }) => end(isCancelled));
+  input.on('dragend', ({ isCancelled }) => {
+    end(isCancelled || (gesture?.isMove === true && last !== undefined && isBeside(canvas.el, last)));
+  });
   input.on('tap', () => plan.tap?.());
   input.on('doubletap', ({ target, gesture: { srcEvent } }) => {
     if (!plan.tap || canvas.tool !== 'hand' || srcEvent.shiftKey) return;
@@ -94,20 +117,17 @@ export function takePointer(canvas: Canvas): void {
     const { target } = event;
     if (!(target instanceof Element) || target.closest('.text-editor, .first-steps')) return;
     event.preventDefault();
-    const { item, editor } = canvas.editing;
-    if (target.closest('.tray')) return;
-    if (item && item === scene.itemAt(target) && !isSection(item)) editor?.focus();
-    else canvas.focus();
+    if (!target.closest('.tray')) (textAt(target) ?? canvas).focus();
   });
   canvas.listenToDom(canvas.el, 'pointermove', ({ clientX: x, clientY: y }) => (canvas.pointer = { x, y }));
   canvas.listenToDom(canvas.el, 'pointerleave', () => (canvas.pointer = undefined));
   canvas.listenToDom(scroller.el, 'contextmenu', (event) => {
-    const { target, clientX: x, clientY: y, button } = event;
+    const { target, clientX: x, clientY: y, button, pointerType } = event;
     if (target instanceof Element && target.closest('.text-editor')) return;
     event.preventDefault();
     // On a Mac it comes with a press of the main button and Ctrl, whose release would change the selection.
     plan = {};
-    if (button !== 2 && !event.ctrlKey) {
+    if (button !== 2 && !event.ctrlKey && pointerType !== 'touch') {
       const bounds = scene.boundsOf(canvas.selected);
       return showContextMenu(canvas, scroller.toClient(bounds ? centreOf(bounds) : canvas.middle));
     }
@@ -150,13 +170,15 @@ function planPress(canvas: Canvas, { target, shiftKey, ctrlKey, metaKey, pointer
     canvas.afterClick();
   };
   const isGround = !item || (isOpenGround(item, target) && !selection.has(item));
-  if (item && !isGround && !item.get('locked') && edits.may('update/position', item)) {
+  const isFinger = pointerType === 'touch';
+  const isTaken = !isGround && !(isFinger && tool === 'marquee');
+  if (item && isTaken && !item.get('locked') && edits.may('update/position', item)) {
     const drag = (start: Point): Gesture | undefined => {
       canvas.editing.finish();
       if (!canvas.selection.has(item)) canvas.select([...(isAdding ? canvas.selected : []), item]);
       return beginMove(canvas, start);
     };
-    return { tap, drag };
+    return { tap, drag, pans: isFinger };
   }
   // Two fingers on a trackpad move the board already, which leaves the drag free to select.
   const hasTrackpad = pointerType === 'mouse' && entityManager.user?.getNavigationMode(entityManager) === 1;

@@ -74,7 +74,11 @@ export function drawSelectionTools(canvas: Canvas): unknown {
     i18n.getSingular('More'),
     (button) => showSelectionMenu(canvas, button),
   )}`;
-  return html`<div class="tray ink selection-tools" role="toolbar" aria-label=${i18n.getSingular('Selection')}>
+  return html`<div
+    class="tray ink goes-along selection-tools"
+    role="toolbar"
+    aria-label=${i18n.getSingular('Selection')}
+  >
     ${drawName(canvas)}${divider}${only && editing.editor ? drawTextTools(canvas, only, editing.editor) : others}
   </div>`;
 }

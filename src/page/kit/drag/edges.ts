@@ -1,0 +1,51 @@
+import type { Point } from './picture';
+
+type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
+
+/** One axis: negative at its start, which wins where both bands meet. */
+class Band {
+  #countsAtStart = false;
+  #countsAtEnd = false;
+
+  reach(at: number, start: number, end: number, width: number): number {
+    const [before, after] = [start + width - at, at - (end - width)];
+    this.#countsAtStart ||= before <= 0;
+    this.#countsAtEnd ||= after <= 0;
+    if (before > 0 && this.#countsAtStart) return -Math.min(width, before);
+    return after > 0 && this.#countsAtEnd ? Math.min(width, after) : 0;
+  }
+}
+
+/**
+ * How far a drag reaches into the bands along the edges of its drawing, which then moves on. Whoever drags something that stands there
+ * means it, not what lies beyond: an edge counts only once the pointer has been away from it.
+ */
+export class EdgeBands {
+  readonly #x = new Band();
+  readonly #y = new Band();
+
+  /** `width` in pixels. */
+  constructor(
+    private readonly drawing: Element,
+    private readonly width: number,
+    press: Point,
+  ) {
+    this.#measure(press, drawing.getBoundingClientRect());
+  }
+
+  /** In pixels, up to the width of a band. Over a panel nothing is meant to move on. */
+  reach(pointer: Point): Point {
+    const reach = this.#measure(pointer, this.drawing.getBoundingClientRect());
+    return (reach.x || reach.y) && isBeside(this.drawing, pointer) ? { x: 0, y: 0 } : reach;
+  }
+
+  #measure({ x, y }: Point, { left, top, right, bottom }: Edges): Point {
+    return { x: this.#x.reach(x, left, right, this.width), y: this.#y.reach(y, top, bottom, this.width) };
+  }
+}
+
+/** Whether the pointer is over something else than the drawing, such as a panel. Outside the window it is not. */
+export function isBeside(drawing: Element, { x, y }: Point): boolean {
+  const hit = document.elementFromPoint(x, y);
+  return hit !== null && !drawing.contains(hit);
+}
