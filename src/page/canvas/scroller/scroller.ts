@@ -147,7 +147,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     });
     input.on('drag', ({ gesture }) => {
       if (!engine.isTracking) return;
-      if (gesture.touches.length === 1 && hasGrip()) return engine.stop();
+      if (gesture.touches.length === 1 && hasGrip(gesture)) return engine.stop();
       this.el.classList.add('panning');
       this.#startMove();
       engine.moveTouch(gesture.touches, gesture.timeStamp);

@@ -23,8 +23,8 @@ export const drags = new Emitter<{ start: [DragSession]; end: [DragSession] }>()
 /** The drag that is under way. */
 export const currentDrag = (): Drag | undefined => (pressed?.isDragging ? pressed : undefined);
 
-/** Whether the press under way takes something along as soon as it moves. */
-export const hasGrip = (): boolean => pressed?.isReady ?? false;
+/** Whether the press under way takes something along when it moves at this time. */
+export const hasGrip = ({ timeStamp }: Pick<Event, 'timeStamp'>): boolean => pressed?.isReadyAt(timeStamp) ?? false;
 
 /** Also ends a press that has not become a drag yet. */
 export const cancelPress = (): void => pressed?.cancel();
@@ -117,8 +117,8 @@ export class Drag implements DragSession {
     const isScrolledByTouch =
       press.pointerType === 'touch' && (options.isOnDrawing || getComputedStyle(item).touchAction !== 'none');
     const delayMs = Math.max(options.delayMs ?? 0, isScrolledByTouch ? fingerRestMs : 0);
-    this.#readyAt = performance.now() + delayMs;
-    if (delayMs) this.#timer = window.setTimeout(() => this.#startWhenMoved(), delayMs);
+    this.#readyAt = press.timeStamp + delayMs;
+    if (delayMs) this.#timer = window.setTimeout(() => this.#startWhenMoved(performance.now()), delayMs);
     item.classList.add('drag-pressed');
     this.#hold = new PointerHold({
       isOurs: (pointerId) => pointerId === press.pointerId,
@@ -150,7 +150,12 @@ export class Drag implements DragSession {
 
   /** A browser that has begun to scroll can't be stopped any more: from this moment on it must not begin. */
   get isReady(): boolean {
-    return this.isOpen && performance.now() >= this.#readyAt;
+    return this.isReadyAt(performance.now());
+  }
+
+  /** The times of the moves count: a busy page hears of them late. */
+  isReadyAt(timeStamp: number): boolean {
+    return this.isOpen && timeStamp >= this.#readyAt;
   }
 
   canDrop(target: Element): boolean {
@@ -169,15 +174,16 @@ export class Drag implements DragSession {
 
   #onMove(event: PointerEvent): void {
     this.point = { x: event.clientX, y: event.clientY };
-    this.#startWhenMoved();
+    this.#startWhenMoved(event.timeStamp);
   }
 
-  #startWhenMoved(): void {
+  #startWhenMoved(timeStamp: number): void {
     const { distance = 5, isOnDrawing } = this.options;
     const hasMoved = Math.hypot(this.point.x - this.start.x, this.point.y - this.start.y) >= distance;
-    if (this.#state !== 'pressed' || (!this.isReady && !(isOnDrawing && hasMoved))) return;
+    const isReady = this.isReadyAt(timeStamp);
+    if (this.#state !== 'pressed' || (!isReady && !(isOnDrawing && hasMoved))) return;
     // A finger that moves too soon pushes the drawing. In lists the browser says so.
-    if (!this.item.isConnected || !this.isReady) return this.cancel();
+    if (!this.item.isConnected || !isReady) return this.cancel();
     if (hasMoved) this.#begin();
   }
 

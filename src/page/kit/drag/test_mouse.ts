@@ -1,9 +1,13 @@
 import { cdp } from 'vitest/browser';
 import type { Point } from './picture';
+import { fingerRestMs } from './pointer_hold';
 
 declare module 'vitest/internal/browser' {
   interface CDPSession {
-    send(method: 'Input.dispatchMouseEvent' | 'Input.dispatchTouchEvent', params: object): Promise<unknown>;
+    send(
+      method: `Input.${'dispatchMouseEvent' | 'dispatchTouchEvent' | 'setIgnoreInputEvents'}`,
+      params: object,
+    ): Promise<unknown>;
   }
 }
 
@@ -65,21 +69,63 @@ function inRunner({ x, y }: Point): Point {
   return { x: frame.left + (x * frame.width) / innerWidth, y: frame.top + (y * frame.height) / innerHeight };
 }
 
-/** Puts a real finger down, lets it rest, and takes it to another place. */
-export async function dragByFinger(from: Point | Element, to: Point | Element, restMs: number): Promise<void> {
-  const [start, end] = [middleOf(from), middleOf(to)];
-  const tell = (type: string, ...touchPoints: Point[]): Promise<unknown> =>
-    cdp().send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints.map(inRunner) });
-  await tell('touchStart', start);
-  await new Promise((done) => setTimeout(done, restMs));
-  const steps = 12;
-  for (let step = 1; step <= steps; step++) {
-    const share = step / steps;
-    await tell('touchMove', { x: start.x + (end.x - start.x) * share, y: start.y + (end.y - start.y) * share });
+/** Real fingers, for tests. */
+export class TestFingers {
+  #at: readonly Point[] = [];
+
+  /** One more lands. */
+  async press(place: Point | Element): Promise<void> {
+    this.#at = [...this.#at, middleOf(place)];
+    await this.#send('touchStart');
+  }
+
+  /** The move is on its way before the landing has been answered: on a busy machine it would else become a rest. */
+  async push(from: Point | Element, to: Point | Element): Promise<void> {
+    // Only a session that is there keeps them in order.
+    await cdp().send('Input.setIgnoreInputEvents', { ignore: false });
+    const landing = this.press(from);
+    this.#at = [middleOf(to)];
+    await Promise.all([landing, this.#send('touchMove')]);
+    await nextFrame();
     await nextFrame();
   }
-  await nextFrame();
-  await tell('touchEnd');
+
+  /** Until the one that is down takes along what it is on. */
+  rest = (ms = 2 * fingerRestMs): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
+
+  /** Each to its place, in several steps. */
+  async move(...places: (Point | Element)[]): Promise<void> {
+    const [from, to, steps] = [this.#at, places.map(middleOf), 12];
+    for (let step = 1; step <= steps; step++) {
+      const between = (a: number, b = a): number => a + ((b - a) * step) / steps;
+      this.#at = from.map(({ x, y }, finger) => ({ x: between(x, to[finger]?.x), y: between(y, to[finger]?.y) }));
+      await this.#send('touchMove');
+      await nextFrame();
+    }
+    await nextFrame();
+  }
+
+  /** All at once. */
+  async release(): Promise<void> {
+    this.#at = [];
+    await this.#send('touchEnd');
+  }
+
+  async #send(type: string): Promise<void> {
+    await cdp().send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: this.#at.map((at, id) => ({ ...inRunner(at), id })),
+    });
+  }
+}
+
+/** Puts a real finger down, lets it rest, and takes it to another place. */
+export async function dragByFinger(from: Point | Element, to: Point | Element, restMs: number): Promise<void> {
+  const fingers = new TestFingers();
+  await fingers.press(from);
+  await fingers.rest(restMs);
+  await fingers.move(to);
+  await fingers.release();
 }
 
 export const nextFrame = (): Promise<unknown> => new Promise(requestAnimationFrame);
