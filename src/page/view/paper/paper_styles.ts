@@ -13,6 +13,7 @@ import {
   nodeColours,
 } from '../../tvl/styles/swatches';
 import type { ItemValues } from './edit/step';
+import type { PaperView } from './paper';
 
 // What each choice of a style writes on an item, and which choice an item shows. Nothing here writes.
 
@@ -111,9 +112,15 @@ function widthOfNewBox(item: PaperItem, paper: Paper): number {
   return LevelWidths[named ?? paper.getLevelWidths()[item.marks.depth ?? 0] ?? Paper.DefaultLevelWidth];
 }
 
-/** A branch that gains or loses its box moves by that width, so that its line keeps its length. */
+/** The open map, if there is one: a long name makes a line longer than the record has it. */
+type Seen = Pick<PaperView, 'placeOf' | 'getBoundsForModel'> | undefined;
+
+/**
+ * A branch that gains or loses its box moves by that width, so that its line keeps its length. One that ends further out, for a long name,
+ * has room for the box there: all that hangs on it stays.
+ */
 export const withShape =
-  (shape: BoxShape, paper: Paper, drawnWidthOf?: (item: PaperItem) => number | undefined): StyleRule =>
+  (shape: BoxShape, paper: Paper, seen?: Seen): StyleRule =>
   (item) => {
     const isBox = shape !== 'none';
     if (!hasFill(item) || (!isBox && !item.isNode() && !mayHaveNoBox(item, paper))) return {};
@@ -121,8 +128,12 @@ export const withShape =
     const isLeftToStyle = !isBox && item.isNode() && (item.styleProps.boxShape ?? 'none') === 'none';
     const values = { sticker: null, boxShape: isLeftToStyle ? null : shape };
     if (!item.isNode() || isBox === hasBox(item)) return values;
-    const outwards = isBox ? widthOfNewBox(item, paper) : -(drawnWidthOf?.(item) ?? item.getWidth());
-    return { relative: { x: item.getX() + (item.getX() > 0 ? outwards : -outwards), y: item.getY() }, ...values };
+    const stored = Math.abs(item.getX());
+    const end = Math.abs(seen?.placeOf(item).x ?? stored);
+    const reach = isBox
+      ? Math.max(end, stored + widthOfNewBox(item, paper))
+      : Math.max(1, end - (seen?.getBoundsForModel(item)?.width ?? item.getWidth()));
+    return { relative: { x: item.getX() > 0 ? reach : -reach, y: item.getY() }, ...values };
   };
 
 export const withSticker =
@@ -212,11 +223,11 @@ const bornWith: Partial<Record<string, ItemValues>> = {
 };
 
 export const withoutOwnStyle =
-  (paper: Paper, drawnWidthOf?: (item: PaperItem) => number | undefined): StyleRule =>
+  (paper: Paper, seen?: Seen): StyleRule =>
   (item) => {
     if (item.getType() === 'category') return {};
     const names = cascadingProperties.filter((name) => name !== 'strokeWidth');
-    const { relative } = withShape(item.styleProps.boxShape ?? 'none', paper, drawnWidthOf)(item);
+    const { relative } = withShape(item.styleProps.boxShape ?? 'none', paper, seen)(item);
     return {
       ...Object.fromEntries(names.map((name) => [name, null])),
       sticker: null,

@@ -47,6 +47,22 @@ test('a colour for a mixed selection is one step, and a tried one leaves nothing
   expect(items.map(fillOf)).toEqual(before);
 });
 
+test('what hangs on a branch with a long name stays where it is when that gets a box, and when it loses it', async () => {
+  const { screen, map, add, shelves, nodeOf } = await openGarden({ themeId: 'organic' });
+  const long = add(shelves, 'Find out whether the timber yard delivers on Saturdays', { relative: { x: 180, y: 140 } });
+  const { x } = nodeOf(add(long, 'Yes', { relative: { x: 180, y: 0 } }));
+  expect(map.placeOf(long).x).toBeGreaterThan(350);
+  screen.show(new StyleTab({ entityManager: screen.entityManager, models: [long] }));
+  for (const [sample, isLine] of [
+    [2, false],
+    [1, true],
+  ] as const) {
+    find(`.box-shapes button:nth-child(${sample})`).click();
+    await vi.waitFor(() => expect(nodeOf(long).organic).toBe(isLine));
+    expect(nodeOf(long).allChildren.map((child) => Math.round(child.x))).toEqual([Math.round(x)]);
+  }
+});
+
 test('a look is handed down here at once, while the service is only told to do the same', async () => {
   const { screen, shelves, boards, written, undoManager } = await openGarden();
   screen.changeElsewhere(shelves, { fillStartColour: '#102030' });

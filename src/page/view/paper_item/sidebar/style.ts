@@ -60,7 +60,7 @@ export class StyleTab extends StyleControls {
           id="resetToStyleButton"
           class="btn btn-quiet"
           title=${i18n.getSingular('Back to the look that the map gives it')}
-          @click=${() => this.apply(withoutOwnStyle(paper, this.drawnWidthOf))}
+          @click=${() => this.apply(withoutOwnStyle(paper, this.map))}
         >
           ${i18n.getSingular('Reset')}
         </button>

@@ -14,6 +14,7 @@ import type { ShellEntityManager } from '../../../app/contracts';
 import { drawTool } from '../../../common/tool_button';
 import { openEmojiPicker } from '../../../emoji/emoji_picker';
 import { drawProgress } from '../../../input/pending_rows';
+import type { PaperView } from '../../../paper/paper';
 import * as Rules from '../../../paper/paper_styles';
 import { changeItems, findOpenMap, mayChange } from '../../context';
 import { chooseCover, type CoverOptions, searchCover, setEmojiCover, sketchCover } from '../../pictures';
@@ -25,8 +26,6 @@ export interface StyleOptions {
   /** Of one map. Each choice holds for all of them. */
   models: readonly PaperItem[];
 }
-
-const drawnSizeOf = (item: PaperItem) => findOpenMap(item.getPaperId())?.getBoundsForModel(item);
 
 /** The sections that style tabs are put together from. It follows its items, their map and the rights. */
 export abstract class StyleControls extends View {
@@ -64,11 +63,13 @@ export abstract class StyleControls extends View {
 
   protected apply(rule: Rules.StyleRule): void {
     this.#preview(undefined);
-    findOpenMap(this.models[0]?.getPaperId() ?? '')?.commands.stopEditing?.();
+    this.map?.commands.stopEditing?.();
     changeItems(this.entityManager, this.models, rule);
   }
 
-  protected readonly drawnWidthOf = (item: PaperItem): number | undefined => drawnSizeOf(item)?.width;
+  protected get map(): PaperView | undefined {
+    return findOpenMap(this.models[0]?.getPaperId() ?? '');
+  }
 
   /** Only drawn, on this screen: the records know nothing of it. */
   #preview(rule: Rules.StyleRule | undefined): void {
@@ -154,7 +155,7 @@ export abstract class StyleControls extends View {
     const samples = shapes.map((shape) => ({
       label: Choices.shapeNames()[shape],
       content: Choices.drawShape(shape),
-      choose: () => this.apply(Rules.withShape(shape, paper, this.drawnWidthOf)),
+      choose: () => this.apply(Rules.withShape(shape, paper, this.map)),
     }));
     const chosen = shapes.findIndex((shape) => shape === only && another === undefined);
     return Choices.drawSamples('looks box-shapes', i18n.getSingular('Shape'), samples, chosen);
@@ -186,7 +187,11 @@ export abstract class StyleControls extends View {
     const [width, height] = [i18n.getSingular('Width'), i18n.getSingular('Height')];
     const setWidth = (id: string): void => this.apply(Rules.withWidth(widths[id] ?? 'medium'));
     const setHeight = (id: string): void =>
-      this.apply(id === 'user' ? Rules.withOwnSize(drawnSizeOf) : Rules.withHeight(heights[id] ?? 'auto-h'));
+      this.apply(
+        id === 'user'
+          ? Rules.withOwnSize((item) => this.map?.getBoundsForModel(item))
+          : Rules.withHeight(heights[id] ?? 'auto-h'),
+      );
     const [auto, custom] = [
       { id: 'auto', label: i18n.getSingular('Auto') },
       { id: 'user', label: i18n.getSingular('Custom') },
