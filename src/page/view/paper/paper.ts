@@ -370,9 +370,18 @@ export abstract class PaperView extends View<MapEvents> {
     this.scroller.centreOnRect(() => this.getBoundsForModel(item), animated);
   }
 
-  /** With `isLeast` only as far as the edge of the window, else into its middle half. */
-  bringIntoView(item: PaperItem, animated = true, isLeast = false): void {
-    this.scroller.bringIntoView(() => this.getBoundsForModel(item), animated, { isLeast });
+  /** With `isLeast` only as far as the edge of the window, else into its middle half. Several are shown together. */
+  bringIntoView(items: PaperItem | readonly PaperItem[], animated = true, isLeast = false): void {
+    this.scroller.bringIntoView(() => this.#boundsAround([items].flat()), animated, { isLeast });
+  }
+
+  #boundsAround(items: readonly PaperItem[]): Rectangle | undefined {
+    const all = new Rectangle();
+    for (const item of items) {
+      const bounds = this.getBoundsForModel(item);
+      if (bounds) all.add(new Rectangle(bounds.x, bounds.y, bounds.width, bounds.height));
+    }
+    return all.isEmpty() ? undefined : all;
   }
 
   /** After a panel has taken a part of the map's window. */
@@ -384,12 +393,8 @@ export abstract class PaperView extends View<MapEvents> {
 
   /** Zooms out when they don't fit, and with `fit` also in. */
   bringNodesIntoView(items: readonly PaperItem[], animated = true, fit = false, border?: Border): void {
-    const all = new Rectangle();
-    for (const item of items) {
-      const bounds = this.getBoundsForModel(item);
-      if (bounds) all.add(new Rectangle(bounds.x, bounds.y, bounds.width, bounds.height));
-    }
-    if (all.isEmpty()) return;
+    const all = this.#boundsAround(items);
+    if (!all) return;
     const { left = 0, right = 0, top = 0, bottom = 0 } = border ?? {};
     const rect = new Rectangle(all.x - left, all.y - top, all.width + left + right, all.height + top + bottom);
     const hasZoomed = this.scroller.panToRect(rect, animated, false, border ? 0 : 150, !fit);

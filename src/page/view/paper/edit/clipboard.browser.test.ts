@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { isInside } from '../../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../../model/paper_item';
 import { aFile, holdUploads, paste } from '../../attachment/test_uploads';
 import { MindMap } from '../mindmap';
 import { doCategoryAdd } from './adding';
@@ -184,6 +186,21 @@ test('lines that are pasted on the central idea share both of its sides', async 
   select(idea);
   press(map.focusEl, 'paste', 'Food\n\tBread\nDrinks\nMusic');
   expect(outlineOf(map)).toBe('Garden(Shelves(Boards Paint) Permit Drinks <Books <Food(Bread) <Music)');
+});
+
+test('of a long list that is pasted the first branch comes into sight with its twigs', async () => {
+  const { map, select, shelves, permit } = await openGarden();
+  select(permit);
+  press(map.focusEl, 'paste', 'Day\n\tMuseum\n\tLunch\n\tHarbour\n\tDinner\n'.repeat(20));
+  const [day] = map.paperItems.childrenOf(permit.id);
+  const shown = day ? [day, ...map.paperItems.childrenOf(day.id)] : [];
+  expect(shown).toHaveLength(5);
+  const isInSight = (item: PaperItem): boolean => {
+    const bounds = map.getBoundsForModel(item);
+    return bounds !== undefined && isInside(bounds, map.scroller.getVisibleRect());
+  };
+  expect(isInSight(shelves)).toBe(false);
+  await expect.poll(() => shown.filter(isInSight)).toHaveLength(5);
 });
 
 test('an undone paste leaves no empty window', async () => {

@@ -69,7 +69,7 @@ export function offerInsertion(map: MindMap): void {
   map.on('branchesPlaced', (branches) => {
     map.runLayout();
     const [first] = branches;
-    if (first) map.bringIntoView(first, true, true);
+    if (first) map.bringIntoView([first, ...map.paperItems.childrenOf(first.id)], true, true);
   });
 }
 
