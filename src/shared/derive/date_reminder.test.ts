@@ -35,6 +35,19 @@ it.each([
   ['Asia/Tokyo', day, before(1, 'DAYS', '09:00'), '2026-03-08T00:00:00.000Z'],
   ['America/New_York', day, before(1, 'DAYS', '09:00'), '2026-03-08T13:00:00.000Z'],
   ['America/New_York', time, before(2, 'DAYS'), '2026-03-07T14:00:00.000Z'],
+  // At 23:59.
+  [
+    'America/New_York',
+    { ...time, date: '2026-03-10T03:59:00.000Z' },
+    before(1, 'DAYS', '09:00'),
+    '2026-03-08T13:00:00.000Z',
+  ],
+  [
+    'Asia/Kolkata',
+    { ...time, date: '2026-03-09T18:29:00.000Z' },
+    before(1, 'DAYS', '09:00'),
+    '2026-03-08T03:30:00.000Z',
+  ],
   ['America/New_York', time, before(48, 'HOURS'), '2026-03-07T13:00:00.000Z'],
 ])('tells in %s when a reminder falls due', (timeZone, date, reminder, expected) => {
   expect(remindAtOf(reminder, date, timeZone)).toBe(expected);
@@ -70,4 +83,11 @@ it('lets reminders go with their date, and adjusts only those whose date changed
     ['start', '/deleted'],
     ['fair', '/remindBeforeDuration'],
   ]);
+  const [whole, ending] = [day, { ...time, date: '2026-03-09T23:59:00.000Z' }].map((dueAt) => ({
+    startAt: null,
+    dueAt,
+    importantDates: [],
+  }));
+  const due = { ...reminder('due', 'TASK_DUE'), ...before(1, 'DAYS', '09:00') };
+  expect(whole && ending && remindersAfterTaskChange(whole, ending, [due], () => ({}))).toEqual([]);
 });

@@ -5,13 +5,21 @@ import type { UserSettings } from '../protocol/fields/user';
 import type { UserDate } from '../protocol/fields/user_date';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
-import { dayOfUserDate, shiftUserDate } from '../user_dates';
+import { dayOfUserDate, endOfDay, shiftUserDate } from '../user_dates';
 import { type DerivedChange, updatePatch } from './change';
 
 type RemindBefore = Pick<DateReminderFields, 'remindBeforeDuration' | 'remindBeforeType' | 'remindBeforeAtTime'>;
 type TaskDates = Readonly<Pick<TaskFields, 'startAt' | 'dueAt' | 'importantDates'>>;
 
 const defaultAtTime = '09:00';
+
+/**
+ * Whether people are reminded by the time of a date, or by its day, at a time that they have chosen. A due date that only ends with its
+ * day counts as the day. Its last minute is told in every time zone, for these are quarters of an hour apart, and people choose times
+ * in steps of five minutes.
+ */
+export const isRemindedByTime = ({ date, hasTime }: Readonly<Pick<UserDate, 'date' | 'hasTime'>>): boolean =>
+  hasTime && new Date(date).getUTCMinutes() % 15 !== endOfDay.minute % 15;
 
 /** How long before a date a person wants to be reminded, unless told otherwise for one reminder. */
 export const defaultRemindBefore = (settings: Readonly<UserSettings>, hasTime: boolean): RemindBefore =>
@@ -53,7 +61,7 @@ export function remindBeforePatches(
 /** The instant at which the reminder falls due. */
 export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, timeZone: string): string {
   const { remindBeforeDuration: duration, remindBeforeType: type, remindBeforeAtTime: atTime } = reminder;
-  if (!date.hasTime) {
+  if (!isRemindedByTime(date)) {
     const [hours = 0, minutes = 0] = (atTime ?? defaultAtTime).split(':').map(Number);
     const day = addDays(dayOfUserDate(date, timeZone), type === 'DAYS' ? -duration : 0);
     return instantAt(day, hours * hourMs + minutes * minuteMs, timeZone);
@@ -94,7 +102,8 @@ export function remindersAfterTaskChange(
     const date = remindedDate(after, type, data);
     let patches: Patch[] = [];
     if (date) {
-      if (date.hasTime !== former.hasTime) patches = remindBeforePatches(reminder, settingsOf(userId), date.hasTime);
+      const isByTime = isRemindedByTime(date);
+      if (isByTime !== isRemindedByTime(former)) patches = remindBeforePatches(reminder, settingsOf(userId), isByTime);
     } else if (type !== 'TASK_IMPORTANT_DATE') patches = [updatePatch('deleted', true)];
     if (patches.length) changes.push({ type: 'DATE_REMINDER', id, patches });
   }

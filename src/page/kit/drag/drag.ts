@@ -227,12 +227,13 @@ export class Drag implements DragSession {
   readonly #step = (): void => {
     this.#hold.stepNextFrame(this.#step);
     const { item, options, point } = this;
-    if (!item.isConnected || !this.host.isConnected) return this.cancel();
+    if (!this.host.isConnected) return this.cancel();
     const isThere = options.isThere?.(item) !== false;
     if (!isThere || options.canDrag?.(item) === false) {
       showToast(isThere ? reasonRefused() : reasonGone());
       return this.cancel();
     }
+    if (!item.isConnected) return this.cancel();
     this.#picture?.moveTo({
       x: options.axis === 'y' ? this.#origin.x : point.x - this.#grip.x,
       y: options.axis === 'x' ? this.#origin.y : point.y - this.#grip.y,
@@ -306,6 +307,9 @@ export class Drag implements DragSession {
 
 const reasonRefused = (): string => i18n.getSingular('You can no longer move this.');
 const reasonGone = (): string => i18n.getSingular('What you were moving has been deleted or moved away.');
+
+/** For a target that would have taken the drag before somebody else changed it. */
+export const tellTooLate = (): void => showToast(i18n.getSingular('This can no longer be dropped here.'));
 
 const refuse = (event: Event): void => event.preventDefault();
 

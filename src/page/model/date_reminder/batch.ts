@@ -1,4 +1,4 @@
-import { remindedDate } from '../../../shared/derive/date_reminder';
+import { isRemindedByTime, remindedDate } from '../../../shared/derive/date_reminder';
 import type {
   DateReminderData,
   DateReminderFields,
@@ -96,7 +96,7 @@ function adjustedReminders(task: Task, patches: readonly Patch[], entityManager:
     const { type, data } = reminder.attributes;
     const former = remindedDate(task.attributes, type, data);
     const date = remindedDate(after, type, data);
-    if (!former || !date || former.hasTime === date.hasTime) return [];
+    if (!former || !date || isRemindedByTime(former) === isRemindedByTime(date)) return [];
     const changes = createRemindBeforeUpdatePatches({ reminder, user, date });
     return changes.length ? [{ reminder, changes }] : [];
   });

@@ -1,10 +1,11 @@
-import { defaultRemindBefore, remindBeforePatches } from '../../../shared/derive/date_reminder';
+import { defaultRemindBefore, isRemindedByTime, remindBeforePatches } from '../../../shared/derive/date_reminder';
 import {
   type DateReminderData,
   dateReminderDefaults,
   type DateReminderFields,
   type DateReminderType,
 } from '../../../shared/protocol/fields/date_reminder';
+import type { UserDate } from '../../../shared/protocol/fields/user_date';
 import type { Patch } from '../../../shared/protocol/patch';
 import type { EntityStore } from '../../collection/entities';
 import { DateReminder } from '../date_reminder';
@@ -26,7 +27,7 @@ export function generateAttributes({
 }): DateReminderFields | undefined {
   const attributes = { ...dateReminderDefaults(), type, entityId, userId: user.id, data: data ?? {} };
   const date = new DateReminder(attributes).getDate(entityManager);
-  return date ? { ...attributes, ...defaultRemindBefore(user.get('settings'), date.hasTime) } : undefined;
+  return date ? { ...attributes, ...defaultRemindBefore(user.get('settings'), isRemindedByTime(date)) } : undefined;
 }
 
 /** What the reminder needs to go with its changed date: without a time it comes some days before, at a time of day. */
@@ -38,5 +39,5 @@ export const createRemindBeforeUpdatePatches = ({
   entityManager?: EntityStore;
   reminder: DateReminder;
   user: User;
-  date: { hasTime?: boolean } | null | undefined;
-}): Patch[] => (date ? remindBeforePatches(reminder.attributes, user.get('settings'), date.hasTime === true) : []);
+  date: UserDate;
+}): Patch[] => remindBeforePatches(reminder.attributes, user.get('settings'), isRemindedByTime(date));

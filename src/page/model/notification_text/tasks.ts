@@ -1,9 +1,11 @@
 import type { Dayjs } from 'dayjs';
 import { daysBetween } from '../../../shared/days';
+import { isRemindedByTime } from '../../../shared/derive/date_reminder';
+import { dayOfUserDate } from '../../../shared/user_dates';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { NotificationData, NotificationOriginType } from '../../../shared/protocol/fields/notification';
-import { today } from '../../base/date/today';
+import { localTimeZone, today } from '../../base/date/today';
 import { createMomentFast, formatUserDate, localNow } from '../../base/date/util';
 import { getEntityXml } from '../../base/i18n/util';
 
@@ -48,7 +50,7 @@ function dateText(reminder: ReminderData): string | undefined {
       ? i18n.getSingular('Start in {{timeUntilStart}}', { timeUntilStart: time })
       : i18n.getSingular('Due in {{timeUntilDue}}', { timeUntilDue: time });
   }
-  if (date ? date.hasTime : !remindBeforeAtTime)
+  if (date ? isRemindedByTime(date) : !remindBeforeAtTime)
     return isStart ? i18n.getSingular('Start Now') : i18n.getSingular('Due Now');
   return isStart ? i18n.getSingular('Start Today') : i18n.getSingular('Due Today');
 }
@@ -57,8 +59,8 @@ const units = { MINUTES: 'minute', HOURS: 'hour', DAYS: 'day' } as const;
 
 /** The date itself, for the notice may be read long after its time. Older notices know only how long before it they were to come. */
 function endOf({ date, remindBeforeDuration, remindBeforeType, remindBeforeAtTime }: ReminderData, now: Dayjs): Dayjs {
-  if (date?.hasTime) return createMomentFast(date.date).startOf('minute');
-  if (date) return now.add(daysBetween(today(), date.date.slice(0, 10)), 'day');
+  if (date && isRemindedByTime(date)) return createMomentFast(date.date).startOf('minute');
+  if (date) return now.add(daysBetween(today(), dayOfUserDate(date, localTimeZone())), 'day');
   return now.add(remindBeforeDuration, remindBeforeAtTime ? 'day' : units[remindBeforeType]);
 }
 

@@ -1,10 +1,8 @@
-import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import { onScreen } from '../../base/on_screen';
-import { showToast } from '../../base/overlay/toast';
 import { create as withScrolling } from '../../canvas/autoscroll/util';
-import type { DragSession } from '../../kit/drag/drag';
+import { type DragSession, tellTooLate } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import { findNeighbour } from '../../kit/drag/row_move';
 import { makeSortable, type SortOptions } from '../../kit/drag/sortable';
@@ -141,7 +139,7 @@ export class CardDragging {
     const task = taskDrag.of(drag);
     if (!task || task.isDeleted()) return;
     const isHere = group.filterTasks().includes(task);
-    if (!isHere && !group.canReceive(task)) return showToast(i18n.getSingular('This can no longer be dropped here.'));
+    if (!isHere && !group.canReceive(task)) return tellTooLate();
     settle(() => group.onTaskDrop({ ...place, task, isHere }));
     if (onScreen.details) Events.trigger('entity/details/view', task, { takesFocus: false });
   }

@@ -3,7 +3,7 @@ import { folderDocumentTypes } from '../../../shared/protocol/fields/folder';
 import { Alert } from '../../base/alert/alert';
 import type { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
-import { drags, type DragSession } from '../../kit/drag/drag';
+import { drags, type DragSession, tellTooLate } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import { Folder } from '../../model/folder';
 import { lookupPermission } from '../../model/permissions/permissions';
@@ -76,8 +76,9 @@ function handleDrop(entityManager: ShellEntityManager, model: Filed, target: HTM
   const { drop, folderId } = target.dataset;
   if (drop === 'folder') {
     const folder = entityManager.getCollection('FOLDER').get(folderId);
-    const isFit = judgeTargets(entityManager, model)(target);
-    if (isFit && (folder || !folderId)) moveToFolder(entityManager, [model], folder);
+    const isFit = judgeTargets(entityManager, model)(target) && (folder !== undefined || !folderId);
+    if (isFit) moveToFolder(entityManager, [model], folder);
+    else if (target.classList.contains('droppable-active')) tellTooLate();
   } else if (model instanceof Folder) return;
   else if (drop === 'archive') archive(entityManager, model);
   else if (model.attributes.type !== 'TEMPLATE') void saveAsTemplate(entityManager, model);

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { remindedDate } from '../../../shared/derive/date_reminder';
+import { isRemindedByTime, remindedDate } from '../../../shared/derive/date_reminder';
 import { i18n } from '../../../shared/i18n/current';
 import {
   type DateReminderData,
@@ -81,7 +81,7 @@ export class DateReminders extends View {
         ${repeat(
           reminders,
           ({ id }) => id,
-          (reminder) => this.#drawItem(reminder, date.hasTime),
+          (reminder) => this.#drawItem(reminder, isRemindedByTime(date)),
         )}
       </ul>
       ${this.hasPermission('create') ? add : nothing}`;

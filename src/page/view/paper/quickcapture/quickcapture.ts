@@ -74,6 +74,11 @@ export class QuickCapture extends SidePanel {
   #makeDraggable(): () => void {
     return makeDraggable(this.#rows.el, {
       items: 'li',
+      findScreen: () => this.el,
+      isThere: (row) => {
+        const idea = this.#ideaOf(row);
+        return idea !== undefined && isBanked(idea);
+      },
       canDrag: (row) => this.#mayMove(this.#ideaOf(row)) && this.#ideaOf(row) !== this.#edited,
       onStart: (drag) => {
         const idea = this.#ideaOf(drag.item);
