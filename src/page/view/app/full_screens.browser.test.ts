@@ -165,7 +165,10 @@ async function readMap(map: MapScreen['content']): Promise<Picture> {
 
 async function openCanvas(): Promise<Picture> {
   const screen = await startScreen({ user: toursSeen });
-  const board = screen.aBoard('PROJECT');
+  const board = screen.aBoard('PROJECT', {}, { members: [screen.aUser('Ben')] });
+  const byAnn = { addedBy: 'ann', addedAt: '' };
+  const file = { _id: 'plan', type: 'UPLOAD', filename: 'plan.pdf', url: '', filesize: 1, ...byAnn };
+  const step = { ...byAnn, name: 'Ask', status: 'NOT_STARTED', listPosition: 1 } as const;
   const days = ['02', '11', '19', '28'];
   const tags = [['customer', 'workshop'], ['finance', 'urgent'], ['waiting for answer'], ['wood'], []];
   let count = 0;
@@ -184,6 +187,10 @@ async function openCanvas(): Promise<Picture> {
         dueAt: at % 7 ? dateOf(days[at % 3], '12') : null,
         size: at % 6 === 5 ? 'LARGE' : at % 9 === 7 ? 'SMALL' : 'MEDIUM',
         ...(at % 5 === 2 && { status: 'IN_PROGRESS', percentComplete: 40 }),
+        ...(at % 2 && { importance: 'HIGH', urgency: 'HIGH', attachments: [file] }),
+        assigned: ['ann', 'ben'].slice(at % 3).map((userId) => ({ userId, byUserId: 'ann' })),
+        ...(at % 4 > 1 && { zones: { ann: { zone: 'NEXT', listPosition: at } } }),
+        ...(at % 5 > 2 && { subtasks: [{ ...step, _id: task }] }),
       });
     }
   }
@@ -191,7 +198,9 @@ async function openCanvas(): Promise<Picture> {
   await vi.waitUntil(() => canvas.el.querySelectorAll('.task-details').length === count);
   const names = new Map([...canvas.nodes.values()].map(({ circle }) => [circle.id, circle.model.getName()]));
   const writings = await whenStill(() => writingsIn(canvas.el, '.task-circle text, .category-circle text'));
-  return { writings, names, nameEl: '.name, .name text', ownersOf: (el) => [canvas.idOf(el)] };
+  const marks = [...canvas.el.querySelectorAll(':is(.task-badge, .assignee) > circle, .zone-name > .tab-edge')];
+  const shapeOf = (el: Element) => (el.closest('.name') ? el.closest('.task-circle')?.querySelector('.disc') : null);
+  return { writings, names, nameEl: '.name, .name text', ownersOf: (el) => [canvas.idOf(el)], marks, shapeOf };
 }
 
 /** All of a large board in a small window: there only the categories can be told by their names. */
@@ -296,7 +305,9 @@ function faultsOf({
       return shape && leaves(writing, shape) ? `${quote(writing)} runs out of its shape` : [];
     }),
     marked: writings.flatMap((writing) =>
-      marks.some((mark) => hides(mark, writing)) ? `a mark lies on ${quote(writing)}` : [],
+      marks.some((mark) => !mark.parentElement?.contains(writing.el) && hides(mark, writing))
+        ? `a mark lies on ${quote(writing)}`
+        : [],
     ),
     cut: [...names].flatMap(([id, name]) => {
       const text = shown.get(id)?.text;

@@ -132,15 +132,13 @@ function isOn(el: Element, { x, y }: Point): boolean {
   return (fill !== 'none' && el.isPointInFill(at)) || (stroke !== 'none' && el.isPointInStroke(at));
 }
 
-const cornersAndMiddle = (ink: Ink): Ink => {
-  const [from, , to] = ink;
-  return from && to ? [...ink, { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }] : ink;
-};
-
 /** Some of the text lies beside the shape. */
 export const leaves = ({ letters }: Writing, shape: Element): boolean =>
   letters.some((ink) => ink.some((corner) => !isOn(shape, corner)));
 
 /** It hides some of the text. */
-export const hides = (mark: Element, { letters }: Writing): boolean =>
-  letters.some((ink) => cornersAndMiddle(ink).some((point) => isOn(mark, point)));
+export function hides(mark: Element, { letters }: Writing): boolean {
+  const { left, right, top, bottom } = mark.getBoundingClientRect();
+  const isNear = ({ x, y }: Point): boolean => x > left && x < right && y > top && y < bottom;
+  return letters.some((ink) => ink.some((corner) => isNear(corner) && isOn(mark, corner)));
+}

@@ -1,6 +1,7 @@
 import { nothing, svg, type SVGTemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { i18n } from '../../../../shared/i18n/current';
+import type { Point } from '../../../canvas/math/vector';
 import { localDayOf, today } from '../../../base/date/today';
 import { formatUserDate } from '../../../base/date/util';
 import { textWidth } from '../../../base/measure/text_width';
@@ -44,6 +45,13 @@ export function dueMark(task: Task): 'late' | 'today' | '' {
   return (dueAt.hasTime ? localDayOf(dueAt.date) : dueAt.date.slice(0, 10)) === today() ? 'today' : '';
 }
 
+/** Something round that lies on the disc of a task. */
+export interface Mark {
+  x: number;
+  y: number;
+  r: number;
+}
+
 interface ArcLabel {
   id: string;
   text: string;
@@ -59,13 +67,21 @@ interface ArcLabel {
   title?: string;
 }
 
+/** `half` is how far the letters reach to each side of the middle. */
+function fitArcLabel({ text, radius, mostSpan, isBold, size: mostSize }: ArcLabel) {
+  const font = { family: canvasFont, weight: isBold ? 700 : 400 };
+  const size = Math.min(mostSize, (mostSpan * radius) / textWidth(text, font, 1));
+  return { font, size, half: textWidth(text, font, size) / radius / 2 };
+}
+
+/** In sizes of the font, above the line that the letters stand on. */
+const middleOfLetters = 0.36;
+
 function drawArcLabel(label: ArcLabel): SVGTemplateResult {
-  const { id, text, className, radius, angle, mostSpan, title } = label;
-  const font = { family: canvasFont, weight: label.isBold ? 700 : 400 };
-  const size = Math.min(label.size, (mostSpan * radius) / textWidth(text, font, 1));
+  const { id, text, className, radius, angle, title } = label;
+  const { font, size, half } = fitArcLabel(label);
   const way = angle === Math.PI ? -1 : 1;
-  const half = (way * textWidth(text, font, size)) / radius / 2;
-  const tab = arcPath(radius + way * size * 0.36, angle - half, angle + half);
+  const tab = arcPath(radius + way * size * middleOfLetters, angle - way * half, angle + way * half);
   return svg`<g class="arc-label ${className}" title=${title ?? nothing}>
     <path class="tab-edge" d=${tab} /><path class="tab" d=${tab} />
     <path id=${id} fill="none" d=${arcPath(radius, angle - way * 3.1, angle + way * 3.1)} />
@@ -79,32 +95,70 @@ export function drawRim(task: Task, store: EntityStore, id: string): SVGTemplate
   const [dates, mark] = [datesText(task), dueMark(task)];
   // Clear of the progress ring.
   const lift = task.isNotStarted() ? 0 : 3.5;
-  const zone = store.user && task.getZones(store.user.id)?.zone;
-  const zoneName = task.getFriendlyZoneName(zone).toLocaleUpperCase();
+  const zone = zoneLabelOf(task, store, id);
   const above = { id: `${id}-dates`, text: dates, className: `dates ${mark}`, isBold: mark !== '', size: 12 };
   const below = { id: `${id}-tags`, className: 'tags', size: 11, angle: Math.PI, mostSpan: (dates ? 0.5 : 0.8) * turn };
-  const inside = { id: `${id}-zone`, text: zoneName, className: 'zone-name', isBold: true, size: 10, radius: 39 };
   return svg`${dates ? drawArcLabel({ ...above, radius: taskRadius + 6 + lift, angle: 0, mostSpan: 0.44 * turn }) : nothing}
     ${tags.length ? drawArcLabel({ ...below, text: tagsText(tags), title: tags.join(', '), radius: taskRadius + 16 + lift }) : nothing}
-    ${zone && zoneName ? svg`<g color="#${Task.GetZoneColor(zone)}">${drawArcLabel({ ...inside, angle: 0.07 * turn, mostSpan: 0.13 * turn })}</g>` : nothing}
-    ${drawBadges(task, zoneName ? 0.205 : 0.08)}${drawAssigned(task, store)}`;
+    ${zone ? svg`<g color="#${zone.colour}">${drawArcLabel(zone)}</g>` : nothing}
+    ${badgesOf(task, zone !== undefined).map(drawBadge)}${seatsOf(task, store).map(drawSeat)}`;
 }
 
-function drawBadges(task: Task, firstPlace: number): SVGTemplateResult[] {
+/** All that lies on the disc of the task, for its name to keep clear of. */
+export function marksOn(task: Task, store: EntityStore): Mark[] {
+  const zone = zoneLabelOf(task, store);
+  const marks = [...badgesOf(task, zone !== undefined), ...seatsOf(task, store)].map(({ at: { x, y }, r }) => ({
+    x,
+    y,
+    r,
+  }));
+  if (!zone) return marks;
+  const { size, half } = fitArcLabel(zone);
+  const onTab = [-1, -0.5, 0, 0.5, 1].map((part) =>
+    onCircle(zone.radius + size * middleOfLetters, zone.angle + part * half),
+  );
+  return [...marks, ...onTab.map((at) => ({ ...at, r: zoneTabWidth / 2 }))];
+}
+
+/** As the style sheet has it. */
+const zoneTabWidth = 17;
+
+function zoneLabelOf(task: Task, store: EntityStore, id = ''): (ArcLabel & { colour: string }) | undefined {
+  const zone = store.user && task.getZones(store.user.id)?.zone;
+  const text = zone ? task.getFriendlyZoneName(zone).toLocaleUpperCase() : '';
+  if (!zone || !text) return undefined;
+  const looks = { className: 'zone-name', isBold: true, size: 10, colour: Task.GetZoneColor(zone) };
+  return { ...looks, id: `${id}-zone`, text, radius: 39, angle: 0.07 * turn, mostSpan: 0.13 * turn };
+}
+
+interface Badge {
+  glyph: Glyph;
+  fill?: string;
+  title: string;
+  at: Point;
+  r: number;
+}
+
+function badgesOf(task: Task, isBesideZone: boolean): Badge[] {
   const { importance, urgency } = task.attributes;
   const important = importance !== 'NORMAL' && Task.GetImportanceColor(importance);
   const urgent = urgency !== 'NORMAL' && Task.GetUrgencyColor(urgency);
-  const badges: { glyph: Glyph; fill?: string; title: string }[] = [];
+  const badges: Omit<Badge, 'at' | 'r'>[] = [];
   if (important) badges.push({ glyph: 'flag', fill: `#${important.stroke}`, title: i18n.getSingular('Importance') });
   if (urgent) badges.push({ glyph: 'bolt', fill: `#${urgent.stroke}`, title: i18n.getSingular('Urgency') });
   if (task.hasAttachments()) badges.push({ glyph: 'clip', title: i18n.getSingular('Attachments') });
-  return badges.map(({ glyph, fill, title }, i) => {
-    const at = onCircle(taskRadius - 6, (firstPlace + i * 0.075) * turn);
-    return svg`<g class="task-badge is-${glyph}" title=${title}>
-      <circle cx=${at.x} cy=${at.y} r=${badgeRadius} fill=${fill ?? nothing} />${drawGlyph(glyph, at, 13)}
-    </g>`;
-  });
+  const first = isBesideZone ? 0.205 : 0.08;
+  return badges.map((badge, i) => ({
+    ...badge,
+    at: onCircle(taskRadius - 6, (first + i * 0.075) * turn),
+    r: badgeRadius,
+  }));
 }
+
+const drawBadge = ({ glyph, fill, title, at, r }: Badge): SVGTemplateResult =>
+  svg`<g class="task-badge is-${glyph}" title=${title}>
+    <circle cx=${at.x} cy=${at.y} r=${r} fill=${fill ?? nothing} />${drawGlyph(glyph, at, 13)}
+  </g>`;
 
 /** A picture that can't be loaded leaves what lies below it. */
 export const drawRoundPicture = (url: string | null | undefined, radius: number, x = 0, y = 0): unknown =>
@@ -116,18 +170,27 @@ export const drawRoundPicture = (url: string | null | undefined, radius: number,
       )
     : nothing;
 
-function drawAssigned(task: Task, store: EntityStore): SVGTemplateResult[] {
+interface Seat {
+  /** More than one where not all have a seat of their own. */
+  users: readonly User[];
+  at: Point;
+  r: number;
+}
+
+function seatsOf(task: Task, store: EntityStore): Seat[] {
   const users = task.getAssignedUserIds().flatMap((id) => store.getCollection('USER').get(id) ?? []);
   const faces = users.length > mostFaces ? users.slice(0, mostFaces - 1) : users;
   const seats = [...faces.map((user) => [user]), ...(faces === users ? [] : [users.slice(faces.length)])];
-  return seats.map((seated, i) => {
-    const { x, y } = onCircle(taskRadius - 4, Math.PI - (i - (seats.length - 1) / 2) * 0.45);
-    const user = faces[i];
-    const palette = user?.getAvatarPalette();
-    return svg`<g class=${user ? 'assignee' : 'assignee more'} title=${seated.map((each) => each.getDisplayName()).join(', ')}>
-      <circle cx=${x} cy=${y} r=${faceRadius} fill=${palette?.background ?? nothing} />
-      <text x=${x} y=${y + 3.2} fill=${palette?.foreground ?? nothing}>${user ? User.GetInitials(user.get('fullname')) : `+${seated.length}`}</text>
-      ${drawRoundPicture(user?.get('avatarUrl'), faceRadius - 0.75, x, y)}
-    </g>`;
-  });
+  const angleOf = (i: number): number => Math.PI - (i - (seats.length - 1) / 2) * 0.45;
+  return seats.map((seated, i) => ({ users: seated, at: onCircle(taskRadius - 4, angleOf(i)), r: faceRadius }));
+}
+
+function drawSeat({ users, at: { x, y }, r }: Seat): SVGTemplateResult {
+  const user = users.length > 1 ? undefined : users[0];
+  const palette = user?.getAvatarPalette();
+  return svg`<g class=${user ? 'assignee' : 'assignee more'} title=${users.map((each) => each.getDisplayName()).join(', ')}>
+    <circle cx=${x} cy=${y} r=${r} fill=${palette?.background ?? nothing} />
+    <text x=${x} y=${y + 3.2} fill=${palette?.foreground ?? nothing}>${user ? User.GetInitials(user.get('fullname')) : `+${users.length}`}</text>
+    ${drawRoundPicture(user?.get('avatarUrl'), r - 0.75, x, y)}
+  </g>`;
 }

@@ -30,9 +30,13 @@ test('a due day is today until local midnight, and a due time is late once it ha
 });
 
 test('a name is written smaller before a word is torn or anything is cut off', () => {
-  expect(fitName('Buy wood', 4)).toMatchObject({ size: 14, isCut: false });
-  expect(fitName('Choose weatherproof cushions', 4).lines).toEqual(['Choose', 'weatherproof', 'cushions']);
-  const long = fitName('word '.repeat(40), 4);
+  expect(fitName('Buy wood', { mostLines: 4 })).toMatchObject({ size: 14, isCut: false });
+  expect(fitName('Choose weatherproof cushions', { mostLines: 4 }).lines).toEqual([
+    'Choose',
+    'weatherproof',
+    'cushions',
+  ]);
+  const long = fitName('word '.repeat(40), { mostLines: 4 });
   expect([long.isCut, long.lines.length]).toEqual([true, 4]);
 });
 

@@ -5,10 +5,9 @@ import type { EntityStore } from '../../../collection/entities';
 import type { Task } from '../../../model/task';
 import { taskRadius } from '../board_tree';
 import { canvasFont, drawGlyph } from '../drawing';
-import { drawRim, drawRoundPicture } from './circle_labels';
-import { fitName, nameLineHeight } from './name';
+import { drawRim, drawRoundPicture, type Mark, marksOn } from './circle_labels';
+import { clearPlace, discRadius, fitName, footOf } from './name';
 
-export const discRadius = taskRadius - 6;
 const progressRadius = taskRadius + 3;
 
 /** The classes of the element around a task's drawing. */
@@ -20,11 +19,12 @@ export const taskClasses = (task: Task): Readonly<Record<string, boolean>> => ({
 
 /** A task of medium size around the origin. Its colours come from `paint`; `id` is one that no other drawing in the page has. */
 export function drawCircleTask(task: Task, store: EntityStore, id: string, hasDetails = true): SVGTemplateResult {
-  const head = drawHead(task);
+  const marks = marksOn(task, store);
+  const head = drawHead(task, marks);
   return svg`<circle class="rim" r=${taskRadius} /><circle class="disc" r=${discRadius} />
     <circle class="glow" r=${discRadius - 3} />
     ${drawRoundPicture(task.getCoverImageSmallUrl(), discRadius - 1)}${drawRoundPicture(task.getCoverImageLargeUrl(), discRadius - 1)}
-    ${task.isNameHidden() ? nothing : drawName(task, head !== nothing)}
+    ${task.isNameHidden() ? nothing : drawName(task, marks, head !== nothing)}
     ${hasDetails ? drawDetails(task, store, id, head) : nothing}`;
 }
 
@@ -42,29 +42,34 @@ function drawDetails(task: Task, store: EntityStore, id: string, head: unknown):
 }
 
 /** The status and the count of the checklist, side by side above the name. */
-function drawHead(task: Task): SVGTemplateResult | typeof nothing {
+function drawHead(task: Task, marks: readonly Mark[]): SVGTemplateResult | typeof nothing {
   const glyph = task.isCompleted() ? 'tick' : task.isOnHold() ? 'pause' : undefined;
   const hasCount = task.hasSubtasks() && !task.isCompleted();
   if (!glyph && !hasCount) return nothing;
   const counts = { count: task.getCompletedSubtask().length, totalCount: task.get('subtasks').length };
   const count = hasCount ? i18n.getSingular('{{count}}/{{totalCount}}', counts) : '';
   const width = textWidth(count, { family: canvasFont, weight: 700 }, 10) + (glyph ? 13 : 0) + (glyph && count ? 2 : 0);
-  return svg`<g class="task-head">
+  const places = [0, 2, 4, 6].map((y) => ({ y, x: clearPlace([{ width, top: y - 36, bottom: y - 25 }], marks) }));
+  const { x = 0, y } = places.find((place) => place.x !== undefined) ?? { y: 0 };
+  return svg`<g class="task-head" transform="translate(${x} ${y})">
     ${task.hasCoverImage() ? svg`<rect class="band" x=${-width / 2 - 4} y="-38" width=${width + 8} height="16" rx="8" />` : nothing}
     ${glyph ? drawGlyph(glyph, { x: 6.5 - width / 2, y: -30 }, 13) : nothing}
     <text class="subtasks" x=${width / 2} y="-26.5">${count}</text>
   </g>`;
 }
 
-function drawName(task: Task, isBelowHead: boolean): SVGTemplateResult {
+function drawName(task: Task, marks: readonly Mark[], isBelowHead: boolean): SVGTemplateResult {
   const name = task.getName();
   const hasCover = task.hasCoverImage();
-  const { size, lines, height, isCut } = fitName(name, hasCover ? 2 : isBelowHead ? 3 : 4);
-  const middle = (isBelowHead && lines.length > 1 && !hasCover ? 4 : 0) - (task.hasAssigned() ? 2 : 0);
-  const lineY = (i: number): number => middle + (i - (lines.length - 1) / 2) * size * nameLineHeight + size * 0.36;
+  const fitted = fitName(name, {
+    mostLines: hasCover ? 2 : isBelowHead ? 3 : 4,
+    middleOf: (lines) => (isBelowHead && lines > 1 && !hasCover ? 4 : 0) - (task.hasAssigned() ? 2 : 0),
+    marks,
+  });
+  const { size, lines, height, isCut, x, y } = fitted;
   return svg`<g class="name" title=${isCut ? name : nothing}>
-    ${hasCover && lines.length ? svg`<path class="band" d=${bandPath(middle - height / 2 - 2, middle + height / 2 + 2)} />` : nothing}
-    <text font-size=${size}>${lines.map((line, i) => svg`<tspan x="0" y=${lineY(i)}>${line}</tspan>`)}</text>
+    ${hasCover && lines.length ? svg`<path class="band" d=${bandPath(y - height / 2 - 2, y + height / 2 + 2)} />` : nothing}
+    <text font-size=${size}>${lines.map((line, i) => svg`<tspan x=${x} y=${footOf(fitted, i)}>${line}</tspan>`)}</text>
   </g>`;
 }
 

@@ -3,7 +3,8 @@ import type { EntityStore } from '../../../collection/entities';
 import { type TaskCircle, taskRadius } from '../board_tree';
 import { makeSvg, pair } from '../drawing';
 import { Node } from '../node';
-import { discRadius, drawCircleTask, taskClasses } from './circle_task';
+import { drawCircleTask, taskClasses } from './circle_task';
+import { discRadius } from './name';
 
 /** A task on the canvas: a plain disc, until it comes near the window and gets its face. */
 export class TaskNode extends Node<TaskCircle> {
