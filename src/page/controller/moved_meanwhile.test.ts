@@ -233,6 +233,103 @@ test('Each undo and redo brings all places back', async () => {
   expect(places()).toEqual(known[last]);
 });
 
+/** Somebody else pulls it larger at its upper left corner. */
+function pullCorner({ id, attributes }: Item): Promise<void> {
+  const { position, width, pulled } = attributes;
+  const patches = new PatchBuilder()
+    .rewrite('position', { x: position.x - 70, y: position.y - 30 }, position)
+    .rewrite('width', (width ?? 0) + 70, width)
+    .rewrite('pulled', { x: pulled.x - 70, y: pulled.y - 30 }, pulled);
+  return colleague.update('PROJECT_BOARD_ITEM', id, patches.getPatches());
+}
+
+test('What is put into a section lies where it was let go, though the corner was pulled meanwhile', async () => {
+  const { edits, section, held, loose, seenAt } = openBoard();
+  const run = (): void => {
+    edits.put(held, { position: { x: 90, y: 150 } });
+    edits.put(loose, { parentId: section.id, position: { x: 10, y: 20 } });
+  };
+  await whileAway(run, () => pullCorner(section));
+  expect([held, loose].map(({ attributes }) => seenAt(attributes))).toEqual([
+    { x: 390, y: 450 },
+    { x: 310, y: 320 },
+  ]);
+});
+
+const steps: { step: string; run: (board: Board) => unknown }[] = [
+  { step: 'moved within its section', run: ({ edits, held }) => edits.put(held, { position: { x: 90, y: 150 } }) },
+  {
+    step: 'moved out of it',
+    run: ({ edits, held }) => edits.put(held, { parentId: null, position: { x: 5, y: 6 } }),
+  },
+  {
+    step: 'moved into it',
+    run: ({ edits, loose, section }) => edits.put(loose, { parentId: section.id, position: { x: 7, y: 8 } }),
+  },
+  {
+    step: 'moved into another one',
+    run: ({ edits, held, other }) => edits.put(held, { parentId: other.id, position: { x: 9, y: 9 } }),
+  },
+  { step: 'put into a list', run: ({ edits, held, list }) => edits.put(held, { parentId: list.id, listPosition: 1 }) },
+  {
+    step: 'made larger at its left edge',
+    run: ({ edits, held }) => edits.resize(held, { position: { x: 10, y: 100 }, width: 130 }),
+  },
+  { step: 'made', run: ({ add, section }) => add('note', 50, 60, { parentId: section.id }) },
+  { step: 'deleted', run: ({ edits, held }) => edits.remove([held]) },
+  { step: 'deleted with its section', run: ({ edits, section }) => edits.remove([section]) },
+  ...gestures.map(({ gesture, run }) => ({ step: gesture, run })),
+];
+
+test('Each undo and redo counts from where somebody else has pulled the corners of the sections meanwhile', async () => {
+  const { undoManager } = session.entityManager;
+  const boards = steps.map(() => openBoard());
+  for (const { edits, section, other } of boards) {
+    // Another one around it, which only earlier records have.
+    const around = edits.add({ type: 'section', position: { x: 200, y: 200 }, width: 900, height: 900 });
+    edits.put(section, { parentId: around.id, position: { x: 100, y: 100 } });
+    edits.put(other, { position: { x: 1500, y: 40 } });
+  }
+  /** Of all but the sections: where each lies on its board. */
+  const seen = (): unknown[] =>
+    boards.map(({ all, edits, seenAt }, at) => {
+      const elements = all
+        .filterByProjectBoardId(edits.board.id)
+        .models.filter((item) => item.get('type') !== 'section');
+      return [steps[at]?.step, Object.fromEntries(elements.map((item) => [item.id, seenAt(item.attributes)]))];
+    });
+  const pullAll = async (): Promise<void> => {
+    const sections = boards.flatMap(({ all, edits }) => all.filterByProjectBoardId(edits.board.id).models);
+    for (const section of sections.filter((item) => item.get('type') === 'section')) await pullCorner(section);
+  };
+  await settled();
+  undoManager.enable();
+  const before = seen();
+  boards.forEach((board, at) => steps[at]?.run(board));
+  const after = seen();
+  await settled();
+  await pullAll();
+  await settled();
+  expect(seen()).toEqual(after);
+  const turnAll = async (direction: 'undo' | 'redo'): Promise<void> => {
+    for (const _ of steps) await turn(direction);
+  };
+  await turnAll('undo');
+  expect(seen()).toEqual(before);
+  await settled();
+  expect(seen()).toEqual(before);
+  await turnAll('redo');
+  expect(seen()).toEqual(after);
+  // And without a connection: the service hears of the undo after the pull.
+  await settled();
+  session.outboundMessageManager.stop();
+  await turnAll('undo');
+  await pullAll();
+  session.outboundMessageManager.start();
+  await settled();
+  expect(seen()).toEqual(before);
+});
+
 test('What has come into a section stays where it is when its corner is pulled, and when that is undone', async () => {
   const { edits, section, held, all, pull, seenAt } = openBoard();
   const { undoManager } = session.entityManager;

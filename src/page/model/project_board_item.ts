@@ -67,6 +67,7 @@ const defaults = (): Omit<ProjectBoardItemFields, 'type' | 'projectBoardId'> => 
   parentId: null,
   referencedEntityId: null,
   position: { x: 0, y: 0 },
+  pulled: { x: 0, y: 0 },
   width: null,
   height: null,
   name: null,

@@ -1,12 +1,12 @@
 import { updatePatch } from '../../shared/derive/change';
 import { deletion, isDeletion, isRestoration } from '../../shared/derive/deletion';
 import { changesAfterDeletion, patchesAfterRise } from '../../shared/derive/paper_item';
-import { patchesAfterElementRise } from '../../shared/derive/project_board_item';
+import { patchesAfterElementRise, placedAnew, pullsOf } from '../../shared/derive/project_board_item';
 import { i18n } from '../../shared/i18n/current';
 import { clone } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageData } from '../../shared/protocol/message';
-import { type Patch, patchedAttributes, standingPatches } from '../../shared/protocol/patch';
+import { type Attributes, type Patch, patchedAttributes, standingPatches } from '../../shared/protocol/patch';
 import { throttle } from '../base/timing/throttle';
 import { Events } from '../base/halvoran/events';
 import { hasOpenDialogs } from '../base/overlay/modal';
@@ -39,6 +39,8 @@ interface Stashed {
   holders: readonly Item[];
   /** The ends of a relationship that were not there even then. */
   missing: readonly string[];
+  /** What the place of an element on a whiteboard was measured from. */
+  pulled: Patch['pulled'];
 }
 type Item = PaperItem | ProjectBoardItem;
 type Step = UndoRecord[];
@@ -240,18 +242,36 @@ export class UndoManager implements UndoRecorder {
     const inverse = before ?? inversePatches(present, patches);
     // Not all comes back: a first place stays.
     const undone = { ...changed, ...patchedAttributes(changed, inverse) };
+    const measured = this.#measuring(entity, changed);
     return {
       id: entity.id,
       type: entity.getEntityType(),
-      before: clone(yielding(changed, inverse)),
-      after: clone(yielding(undone, patches)),
+      before: clone(yielding(changed, inverse).map(measured)),
+      after: clone(yielding(undone, patches).map(measured)),
     };
   }
+
+  /** Notes with places on a whiteboard what they are measured from: somebody else may pull at the corner of the section. */
+  #measuring(entity: AnyEntity, changed: Attributes): (patch: Patch) => Patch {
+    if (!(entity instanceof ProjectBoardItem)) return (patch) => patch;
+    const pulled = pullsOf(this.#elementOf, entity.get('parentId'), changed['parentId'] as string | null);
+    return (patch) => (patch.path === '/position' ? { ...patch, pulled } : patch);
+  }
+
+  #measuredNow({ id, attributes }: ProjectBoardItem, patches: readonly Patch[]): readonly Patch[] {
+    const pulled = this.#stash.get(id)?.pulled;
+    const whole = patches.map((patch) => (pulled && isRestoration([patch]) ? { ...patch, pulled } : patch));
+    return placedAnew(attributes, whole, this.#elementOf);
+  }
+
+  readonly #elementOf = (id: string): ProjectBoardItem['attributes'] | undefined =>
+    this.#entityManager.getCollection('PROJECT_BOARD_ITEM').get(id)?.attributes;
 
   #remember(entity: AnyEntity, patches: readonly Patch[]): void {
     if (!changesDeleted(patches)) return;
     const [holders, missing] = isItem(entity) ? [this.#holdersOf(entity), this.#missingEnds(entity)] : [[], []];
-    this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches), holders, missing });
+    const pulled = entity instanceof ProjectBoardItem ? pullsOf(this.#elementOf, entity.get('parentId')) : undefined;
+    this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches), holders, missing, pulled });
   }
 
   /** What goes along with a deleted element. An undo runs backwards: parents come back before their children, ties at last. */
@@ -307,7 +327,8 @@ export class UndoManager implements UndoRecorder {
       if ('customMessage' in record) continue;
       const wanted = this.#withoutLostMembers(record[side]);
       const entity = this.#findEntity(record, wanted);
-      const whole = entity && isRestoration(wanted) ? [...wanted, ...this.#placeAgain(entity)] : wanted;
+      const measured = entity instanceof ProjectBoardItem ? this.#measuredNow(entity, wanted) : wanted;
+      const whole = entity && isRestoration(measured) ? [...measured, ...this.#placeAgain(entity)] : measured;
       // Where somebody else has moved it since, it stays.
       const patches = entity ? standingPatches(whole, (name) => Reflect.get(entity.attributes, name)) : whole;
       const found = entity ? this.#obstacleTo(entity, patches, direction) : changedRemotely(direction);

@@ -1,3 +1,5 @@
+import { isEqual, isRecord } from '../json';
+import type { Point } from '../protocol/fields/entries';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import { type DerivedChange, updatePatch } from './change';
@@ -45,6 +47,52 @@ export const changesAfterElementPull = (
     const position = { x: x + before.position.x - after.position.x, y: y + before.position.y - after.position.y };
     return { type: 'PROJECT_BOARD_ITEM', id: _id, patches: [updatePatch('position', position)] };
   });
+
+type SectionOf = (id: string) => Element | undefined;
+
+/** To be told with a place that is measured from these sections: others may be pulling at their corners. */
+export function pullsOf(sectionOf: SectionOf, ...ids: (string | null)[]): Record<string, Point> {
+  const pulls: Record<string, Point> = {};
+  for (const id of ids) {
+    const section = id === null ? undefined : sectionOf(id);
+    if (section?.type === 'section') pulls[section._id] = section.pulled;
+  }
+  return pulls;
+}
+
+/** The patches with their places as they are measured from the corners of the sections now, wherever these were pulled meanwhile. */
+export function placedAnew(
+  { parentId, position }: Element,
+  patches: readonly Patch[],
+  sectionOf: SectionOf,
+): readonly Patch[] {
+  if (patches.every(({ pulled }) => pulled === undefined)) return patches;
+  const taken = patches.find(({ path }) => path === '/parentId');
+  const [to, from] = taken ? [taken.value, taken.from ?? null] : [parentId, parentId];
+  return patches.flatMap((patch) => {
+    const { path, pulled = {} } = patch;
+    const now = pullsOf(sectionOf, ...Object.keys(pulled));
+    const place = (held: unknown, id: unknown): unknown => {
+      const [past, present] = typeof id === 'string' ? [pulled[id], now[id]] : [];
+      if (!isPoint(held) || !isPoint(past) || !present) return held;
+      return { x: held.x + past.x - present.x, y: held.y + past.y - present.y };
+    };
+    if (path === '/position') {
+      const { value, base, from: guard } = patch;
+      const measured = {
+        ...(base !== undefined && { base: place(base, from) }),
+        ...(guard !== undefined && { from: place(guard, from) }),
+      };
+      return [{ ...patch, value: place(value, to), ...measured, pulled: now }];
+    }
+    // It comes back to where it was.
+    const here = patch.pulled && place(position, parentId);
+    return !here || isEqual(here, position) ? [patch] : [patch, { op: 'UPDATE', path: '/position', value: here }];
+  });
+}
+
+const isPoint = (value: unknown): value is Point =>
+  isRecord(value) && typeof value['x'] === 'number' && typeof value['y'] === 'number';
 
 /** How far apart on the board the elements of a list come to lie that is gone; their own places count only outside of lists. */
 const rowStep = 24;

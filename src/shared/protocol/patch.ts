@@ -17,6 +17,8 @@ export interface Patch {
   from?: unknown;
   /** Of the place of an element on a whiteboard: it stays where it is there, and only what it is measured from changes. */
   isStill?: boolean;
+  /** The sections that such a place is measured from, by their ids, and how far each had been pulled at its corner by then. */
+  pulled?: Readonly<Record<string, unknown>>;
   _p0?: Selector;
 }
 
@@ -144,9 +146,9 @@ function numbersOf(value: unknown): number[] | undefined {
 /** The same patches for those who hold what the list was applied to: texts as they have become by it. */
 export const resolvedPatches = (patches: readonly Patch[], changed: Attributes): Patch[] =>
   patches.map((patch) => {
-    const { op, path, base, from, ...told } = patch;
-    if (base !== undefined) return { op, path, value: changed[path.slice(1)] };
-    return from === undefined ? patch : { op, path, ...told };
+    const { base, from, pulled, ...told } = patch;
+    if (base !== undefined) return { op: patch.op, path: patch.path, value: changed[patch.path.slice(1)] };
+    return from === undefined && pulled === undefined ? patch : told;
   });
 
 /**

@@ -1,6 +1,7 @@
 import { changedPatches, updatePatch, updatePatches, withFrom } from '../../../shared/derive/change';
 import { deletion } from '../../../shared/derive/deletion';
 import { LIST_POSITION_INCREMENT, listItemOf, makePlaces } from '../../../shared/derive/list_position';
+import { pullsOf } from '../../../shared/derive/project_board_item';
 import { i18n } from '../../../shared/i18n/current';
 import { isEqual, namesIn } from '../../../shared/json';
 import type { Patch } from '../../../shared/protocol/patch';
@@ -118,7 +119,10 @@ export class BoardEdits {
     if (!place) return;
     // What has gone to another board stays there.
     const here = withFrom(updatePatch('projectBoardId', this.board.id), this.board.id);
-    this.#write(item, [here, ...updatePatches(place).map(finish)], undoable);
+    const pulled = pullsOf((id) => this.#items.get(id)?.attributes, item.get('parentId'), place.parentId);
+    const patches = updatePatches(place).map(finish);
+    const measured = patches.map((patch) => (patch.path === '/position' ? { ...patch, pulled } : patch));
+    this.#write(item, [here, ...measured], undoable);
   }
 
   /**
@@ -129,6 +133,11 @@ export class BoardEdits {
     const builder = new PatchBuilder();
     for (const name of namesIn(to)) {
       if (!isEqual(to[name], item.get(name))) builder.rewrite(name, to[name] ?? null, item.get(name));
+    }
+    const { type, position: from, pulled } = item.attributes;
+    if (type === 'section' && to.position && !isEqual(to.position, from)) {
+      const [x, y] = [pulled.x + to.position.x - from.x, pulled.y + to.position.y - from.y];
+      builder.rewrite('pulled', { x, y }, pulled);
     }
     this.#write(item, builder.getPatches());
   }

@@ -1,5 +1,5 @@
 import { updatePatch } from '../../../shared/derive/change';
-import { changesAfterElementPull } from '../../../shared/derive/project_board_item';
+import { changesAfterElementPull, placedAnew } from '../../../shared/derive/project_board_item';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import { isPlace } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
@@ -28,6 +28,9 @@ function cornerOf(work: Work, sectionId: string | null): Point | undefined {
   }
   return corner;
 }
+
+export const measuredNow = (work: Work, element: Element, patches: readonly Patch[]): readonly Patch[] =>
+  placedAnew(element, patches, (id) => work.find('PROJECT_BOARD_ITEM', id));
 
 /** The patches with the place that keeps the element where it is, if that is what they want. */
 export function keptStill(work: Work, { parentId, position }: Element, patches: readonly Patch[]): readonly Patch[] {

@@ -38,7 +38,7 @@ import { forgetWriting, noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireEntry, requireOwnAdditions, requireOwnEntries } from './own_entries';
 import { requireRoomOnBoard } from './board_room';
-import { keepContentsStill, keptStill } from './element_places';
+import { keepContentsStill, keptStill, measuredNow } from './element_places';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
 /** What no client changes by itself. */
@@ -126,7 +126,8 @@ const isPatch = (value: unknown): value is Patch =>
   typeof value['path'] === 'string' &&
   value['path'].startsWith('/') &&
   value['path'].split('/').length <= limits.path + 1 &&
-  (value['_p0'] === undefined || isRecord(value['_p0']));
+  (value['_p0'] === undefined || isRecord(value['_p0'])) &&
+  (value['pulled'] === undefined || isRecord(value['pulled']));
 
 /** A client changed an entity: the patches count as a whole or not at all. */
 export function updateByClient(work: Work, data: Readonly<Record<string, unknown>>): void {
@@ -137,7 +138,8 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (one?.kind !== kind) throw notFound();
   const isFixed = (name: Attribute): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
-  const present = standingPatches(patches, (name) => Reflect.get(one.entity, name));
+  const measured = one.kind === 'PROJECT_BOARD_ITEM' ? measuredNow(work, one.entity, patches) : patches;
+  const present = standingPatches(measured, (name) => Reflect.get(one.entity, name));
   const standing = one.kind === 'PROJECT_BOARD_ITEM' ? keptStill(work, one.entity, present) : present;
   const judged = withoutInvited(work, requireChange(work, one, standing));
   if (patches.length > 0 && standing.length === 0) return;

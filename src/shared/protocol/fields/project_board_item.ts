@@ -31,6 +31,11 @@ export interface ProjectBoardItemFields {
   /** The board that a reference element shows. */
   referencedEntityId: string | null;
   position: Point;
+  /**
+   * Of a section: how far its upper left corner was pulled in all. What it holds stays where it is then, so each position in it was
+   * changed by as much.
+   */
+  pulled: Point;
   width: number | null;
   height: number | null;
   name: string | null;

@@ -210,6 +210,7 @@ export const projectBoardItem: Checks<EntityFields['PROJECT_BOARD_ITEM']> = {
   parentId: relied(idOrNull),
   referencedEntityId: textOrNull,
   position: relied(origin),
+  pulled: relied(origin),
   width: orNull(length),
   height: orNull(length),
   name: textOrNull,
