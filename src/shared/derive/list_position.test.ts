@@ -1,10 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import {
   calculateListPosition,
+  inListOrder,
   LIST_POSITION_INCREMENT as step,
   type ListItem,
   makeListPosition,
   makePlaces,
+  partOfTyped,
 } from './list_position';
 
 const items = (...positions: (number | null | undefined)[]): ListItem[] =>
@@ -50,6 +52,29 @@ it('reads back in the order in which members were dropped, also between members 
     const expected = kept.toSpliced(target, 0, { id: dragged?.id ?? '', listPosition: place });
     list = expected.toSorted((a, b) => Number(a.listPosition) - Number(b.listPosition));
     expect(list).toEqual(expected);
+  }
+});
+
+it('lines that several people type at the same time stand as each of them has typed them, and none makes room', () => {
+  const lines: (ListItem & { author: number })[] = [];
+  for (let turn = 0; turn < 300; turn++) {
+    const author = turn % 3;
+    // Of the others one hears a little later.
+    const seen = lines.filter((line, at) => line.author === author || at < turn - 5);
+    const list = inListOrder(seen, (line) => line);
+    const { places, moved } = makePlaces(
+      list,
+      list.findLastIndex((line) => line.author === author) + 1 || list.length,
+      1,
+      partOfTyped(),
+    );
+    expect(moved.size).toBe(0);
+    lines.push({ id: String((turn * 7919) % 1000), author, listPosition: places[0] });
+  }
+  const order = inListOrder(lines, (line) => line);
+  for (const author of [0, 1, 2]) {
+    const isOwn = (line: (typeof lines)[number]): boolean => line.author === author;
+    expect(order.filter(isOwn)).toEqual(lines.filter(isOwn));
   }
 });
 

@@ -49,18 +49,26 @@ interface Placement {
   nextItemId?: string | null | undefined;
   /** The member that is being moved. */
   ignoreItemId?: string | null | undefined;
+  part?: number | undefined;
 }
+
+/**
+ * For what people type one after another, the `part` of the usual step that each goes on by. Others may be typing there at the same time:
+ * a place that nobody else gives makes nobody move for the next, who would get behind what is still being typed. And of the room before
+ * the next member enough is left for hundreds.
+ */
+export const partOfTyped = (): number => (1 + Math.random()) / 16;
 
 /** The position that puts a member between its new neighbours, or at the end when none is named. */
 export function calculateListPosition(placement: Placement): number {
   const { others, before } = gapOf(placement);
-  return positionAt(others, before);
+  return positionAt(others, before, placement.part);
 }
 
 /** The same between neighbours that share a place: `moved` has the new ones that keep the members apart. */
 export function makeListPosition(placement: Placement): { place: number; moved: ReadonlyMap<string, number> } {
   const { others, before } = gapOf(placement);
-  const { places, moved } = makePlaces(others, before);
+  const { places, moved } = makePlaces(others, before, 1, placement.part);
   return { place: places[0] ?? 0, moved };
 }
 
@@ -92,9 +100,9 @@ function placeIn(
 }
 
 /** The position for a new member before which `count` of the items stand. */
-export const positionAt = (items: readonly ListItem[], count: number): number => {
+export const positionAt = (items: readonly ListItem[], count: number, part?: number): number => {
   const [previous, next] = neighboursAt(items, count);
-  return between(previous, next, 1)[0] ?? 0;
+  return between(previous, next, 1, part)[0] ?? 0;
 };
 
 /** The placed members around a gap. Those without a position stand last: a new one can only go behind all that have one. */
@@ -104,10 +112,11 @@ const neighboursAt = (items: readonly ListItem[], count: number): [number | unde
 ];
 
 /** So many positions at even distances. */
-function between(previous: number | undefined, next: number | undefined, count: number): number[] {
+function between(previous: number | undefined, next: number | undefined, count: number, part = 1): number[] {
   const isInside = previous !== undefined && next !== undefined;
-  const step = isInside ? (next - previous) / (count + 1) : LIST_POSITION_INCREMENT;
-  const first = previous === undefined ? (next ?? count * step) - count * step : previous + step;
+  const step = part * (isInside ? (next - previous) / (count + 1) : LIST_POSITION_INCREMENT);
+  const start = next === undefined ? LIST_POSITION_INCREMENT - step : next - count * step;
+  const first = previous === undefined ? start : previous + step;
   return Array.from({ length: count }, (_, index) => first + index * step);
 }
 
@@ -119,11 +128,12 @@ export function makePlaces(
   items: readonly ListItem[],
   before: number,
   count = 1,
+  part = 1,
 ): { places: number[]; moved: ReadonlyMap<string, number> } {
   const [previous, next] = neighboursAt(items, before);
   if (previous === undefined || next === undefined) {
     const unplaced = items.slice(0, before).filter((item) => !isPlaced(item));
-    const places = between(previous, next, unplaced.length + count);
+    const places = between(previous, next, unplaced.length + count, part);
     return {
       places: places.slice(unplaced.length),
       moved: new Map(unplaced.map(({ id }, index) => [id, places[index] ?? 0])),
@@ -136,7 +146,7 @@ export function makePlaces(
     listPosition - previous <= leastStep * (count + index + 1);
   const free = following.findIndex((item, index) => !isTight(item, index));
   const moving = following.slice(0, free < 0 ? following.length : free);
-  const places = between(previous, following[moving.length]?.listPosition, count + moving.length);
+  const places = between(previous, following[moving.length]?.listPosition, count + moving.length, part);
   return {
     places: places.slice(0, count),
     moved: new Map(moving.map(({ id }, index) => [id, places[count + index] ?? 0])),

@@ -5,6 +5,7 @@ import {
   type ListItem,
   listItemOf,
   makeListPosition,
+  partOfTyped,
   positionAt,
   scheduleFields,
 } from '../../../shared/derive/list_position';
@@ -72,6 +73,7 @@ function taskPosition(
       previousItemId: previousTaskId,
       nextItemId: nextTaskId,
       ignoreItemId: ignoreTaskId,
+      part: ignoreTaskId ? undefined : partOfTyped(),
     },
     (id, position) => {
       const task = entityManager.getCollection('TASK').get(id);

@@ -1,6 +1,6 @@
 import { changedPatches, updatePatch, updatePatches, withFrom } from '../../../shared/derive/change';
 import { deletion } from '../../../shared/derive/deletion';
-import { LIST_POSITION_INCREMENT, listItemOf, makePlaces } from '../../../shared/derive/list_position';
+import { LIST_POSITION_INCREMENT, listItemOf, makePlaces, partOfTyped } from '../../../shared/derive/list_position';
 import { pullsOf } from '../../../shared/derive/project_board_item';
 import { i18n } from '../../../shared/i18n/current';
 import { isEqual, namesIn } from '../../../shared/json';
@@ -190,9 +190,9 @@ export class BoardEdits {
   }
 
   /** List positions for so many rows before `rows[index]`. Where there is no room, those in the way move on. */
-  makeRoom(rows: readonly Item[], index: number, count = 1, options?: { undoable: boolean }): number[] {
+  makeRoom(rows: readonly Item[], index: number, count = 1, part = 1, options?: { undoable: boolean }): number[] {
     const items = rows.map(({ attributes }) => listItemOf(attributes));
-    const { places, moved } = makePlaces(items, index, count);
+    const { places, moved } = makePlaces(items, index, count, part);
     const inTheWay = rows.filter(({ id }) => moved.has(id));
     if (inTheWay.length) {
       this.step(() =>
@@ -205,7 +205,7 @@ export class BoardEdits {
   addToCollection(collection: Item, content: Content): Item {
     return this.step(() => {
       const rows = this.rowsOf(collection);
-      const [listPosition = null] = this.makeRoom(rows, rows.length);
+      const [listPosition = null] = this.makeRoom(rows, rows.length, 1, partOfTyped());
       return this.add({ ...content, parentId: collection.id, listPosition });
     });
   }

@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../../shared/derive/change';
+import { partOfTyped } from '../../../../shared/derive/list_position';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
@@ -26,7 +27,7 @@ export function branchValues(map: MindMap, slot: Slot, { text = '', box = false 
     type: 'node',
     ...parentStyles(map, parent),
     ...asLastChild(map, parent),
-    ...valuesInSlot(map, slot),
+    ...valuesInSlot(map, slot, partOfTyped()),
     ...labelValues(text),
     ...(box && map.model.isOrganicTheme() && { boxShape: 'rounded' }),
   };

@@ -49,8 +49,8 @@ export function placeAmong(
 type Sibling = Pick<LayoutTreeNode, 'id' | 'model'>;
 
 /** The list position between those of the neighbours. */
-export const getInsertListPosition = (map: PaperView, siblings: readonly Sibling[], index: number): number =>
-  siblings.length ? positionAt(spacedOut(map, siblings), index) : LIST_POSITION_INCREMENT;
+export const getInsertListPosition = (map: PaperView, siblings: readonly Sibling[], index: number, part = 1): number =>
+  siblings.length ? positionAt(spacedOut(map, siblings), index, part) : part * LIST_POSITION_INCREMENT;
 
 /** Siblings that leave no room between them, as imported ones may, are numbered anew. */
 export function spacedOut(map: PaperView, siblings: readonly Sibling[]): ListItem[] {
@@ -98,12 +98,13 @@ export function lastSlot(parent: LayoutTreeNode, wantsRight: boolean, moved?: La
 export function valuesInSlot(
   map: MindMap,
   { parent, isRight, siblings, index }: Slot,
+  part?: number,
 ): { relative: Point; listPosition: number } {
   // On a map with one side, a branch is still to follow its parent when the map gets two.
   const isStoredLeft = parent.isOneSided && parent.parent !== undefined && isLeftSide(parent.model.getX());
   return {
     relative: placeAmong(parent, isRight && !isStoredLeft, siblings, index),
-    listPosition: getInsertListPosition(map, siblings, index),
+    listPosition: getInsertListPosition(map, siblings, index, part),
   };
 }
 

@@ -1,3 +1,4 @@
+import { partOfTyped } from '../../../../shared/derive/list_position';
 import type { PaperItem } from '../../../model/paper_item';
 import { centreOf } from '../../../tvl/radial/arcs';
 import type { InsertRequest } from '../contracts';
@@ -25,7 +26,7 @@ function insert(map: RadialView, request: InsertRequest, onKept?: (branch: Paper
       // For the other styles.
       ...placeUnder(map, model, placeForNew(map, model)).values,
       ...labelValues(request.text ?? ''),
-      listPosition: getInsertListPosition(map, children, index),
+      listPosition: getInsertListPosition(map, children, index, partOfTyped()),
       importance: model.getImportance(),
     },
     onKept,

@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../../shared/derive/change';
+import { partOfTyped } from '../../../../shared/derive/list_position';
 import { isEqual } from '../../../../shared/json';
 import { mergedText } from '../../../../shared/merged_text';
 import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
@@ -113,7 +114,7 @@ export class Editing {
     const rows = edits.rowsOf(list);
     const index = after ? rows.indexOf(after) + 1 : rows.length;
     // The others keep their order: without the new row there is nothing to take back.
-    const [listPosition = null] = edits.makeRoom(rows, index, 1, { undoable: false });
+    const [listPosition = null] = edits.makeRoom(rows, index, 1, partOfTyped(), { undoable: false });
     const type = kindOf(list.attributes) === 'group' ? 'note' : 'list_item';
     const attributes = edits.getProjectBoardItemAttributes({ type, parentId: list.id, listPosition });
     this.#open(entityManager.addDraft({ entityType: 'PROJECT_BOARD_ITEM', attributes }), true);
