@@ -1,5 +1,9 @@
 import { localServiceOrigin } from './desktop_conf';
 
+export const drawingType = 'image/svg+xml';
+/** The fields of an attachment with the copies that a page shows in place of a drawing, the best first. */
+export const drawingCopies = ['mediumUrl', 'thumbnailUrl'];
+
 /** Where the photo search, Dropbox and Google Drive keep pictures. The page draws none of any other place on the web. */
 export const pictureHosts = [
   'https://images.unsplash.com',

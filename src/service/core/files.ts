@@ -1,4 +1,5 @@
 import { localServiceOrigin } from '../../shared/desktop_conf';
+import { drawingType } from '../../shared/pictures';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Entity, Held } from './entity';
 import { sightOf } from './sight';
@@ -18,6 +19,9 @@ export interface StoredFile {
   /** The file whose contents it shares; its own when not given. */
   contentId?: string;
 }
+
+/** A drawing can hold anything, and a few lines of one keep a browser busy for ever: pages show the copy that its owner has made. */
+export const isDrawing = ({ contentType }: StoredFile): boolean => contentType === drawingType;
 
 export function findFile(storage: Storage, fileId: string): StoredFile | undefined {
   const text = storage.readRecord('file', fileId);

@@ -32,12 +32,13 @@ export function requireOwner(work: Work, word: string, id: string): Held {
   return one;
 }
 
-/** Where the file behind an attachment lies. An exported file has the id of its place in the export. */
-export function addressOfAttachment(one: Held, attachmentId: string): string {
-  const url =
-    one.kind === 'EXPORT_JOB'
-      ? exportedFile(one.entity, attachmentId)
-      : attachmentsOf(one).find(({ _id }) => _id === attachmentId)?.url;
+const isAddressField = (name: string): boolean => /^url$|Url$/.test(name);
+
+/** Where the file behind an attachment lies, or the first of the copies named that it has. An exported file has the id of its place in the export. */
+export function addressOfAttachment(one: Held, attachmentId: string, names: readonly string[] = ['url']): string {
+  const entry = attachmentsOf(one).find(({ _id }) => _id === attachmentId);
+  const name = names.find((name) => isAddressField(name) && entry?.[name]) ?? '';
+  const url = one.kind === 'EXPORT_JOB' ? exportedFile(one.entity, attachmentId) : entry?.[name];
   if (typeof url !== 'string') throw notFound();
   return url;
 }
@@ -68,7 +69,7 @@ export function thumbnailsOf(
     for (const attachment of attachmentsOf(one)) {
       const signed = (name: string): string | undefined => {
         const url = attachment[name];
-        return typeof url === 'string' && url !== '' && /^url$|Url$/.test(name) ? files.signed(one, url) : undefined;
+        return typeof url === 'string' && url !== '' && isAddressField(name) ? files.signed(one, url) : undefined;
       };
       // A picture that came with a comment or stands in notes has no small copy: it stands for itself.
       const isPicture = storedTypes.includes(attachment['type']) && hasImageExtension(String(attachment['filename']));

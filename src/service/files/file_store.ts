@@ -18,7 +18,7 @@ import { localServiceOrigin } from '../../shared/desktop_conf';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Core } from '../core/core';
 import type { Held } from '../core/entity';
-import { filesPath, findFile, opensFile, type StoredFile } from '../core/files';
+import { filesPath, findFile, isDrawing, opensFile, type StoredFile } from '../core/files';
 import { invalid, notFound, Refusal } from '../core/refusal';
 import { pointsOf } from './picture_size';
 
@@ -152,6 +152,11 @@ export class FileStore {
     if (typeof address !== 'string' || !address.startsWith(`${localServiceOrigin}${filesPath}`)) return undefined;
     const [id = ''] = address.slice(`${localServiceOrigin}${filesPath}`.length).split('/');
     return this.find(id) ? id : undefined;
+  }
+
+  isDrawing(address: string): boolean {
+    const file = this.find(this.fileIdOf(address) ?? '');
+    return file !== undefined && isDrawing(file);
   }
 
   /** An address that opens the entity's file for some minutes to whoever holds it. Those elsewhere stay as they are. */

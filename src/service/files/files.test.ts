@@ -110,12 +110,29 @@ test('a picture is handed out to those who see what it is attached to, and to no
 test('public pictures open by their address alone, and only harmless ones in the page', async () => {
   const picture = await read(await upload('png', { public: true, contentType: 'image/png' }));
   expect(picture.headers.get('content-disposition')).toMatch(/^inline/);
-  const drawing = await read(await upload('<svg/>', { public: true, contentType: 'image/svg+xml' }));
-  expect([drawing.headers.get('content-type'), drawing.headers.get('x-content-type-options')]).toEqual([
-    'application/octet-stream',
-    'nosniff',
-  ]);
-  expect(drawing.headers.get('content-disposition')).toMatch(/^attachment/);
+  const drawing = await upload('<svg/>', { public: true, contentType: 'image/svg+xml' });
+  const look = async (accept: string): Promise<unknown> => {
+    const { headers } = await fetch(service.url + new URL(drawing).pathname, { headers: { accept } });
+    expect(headers.get('content-security-policy')).toMatch(/^default-src 'none';.* sandbox$/);
+    expect([headers.get('x-content-type-options'), headers.get('vary')]).toEqual(['nosniff', 'Origin, Accept']);
+    return [headers.get('content-type'), headers.get('content-disposition')?.split(';')[0]];
+  };
+  expect(await look('image/svg+xml,image/*,*/*;q=0.8')).toEqual(['application/octet-stream', 'attachment']);
+  expect(await look('text/html,application/xhtml+xml,*/*;q=0.8')).toEqual(['image/svg+xml', 'inline']);
+});
+
+test('in a page a drawing is shown by its copy', async () => {
+  const [url, mediumUrl] = [await upload('<svg/>', { contentType: 'image/svg+xml' }), await upload('png')];
+  const photo = { _id: randomUUID(), filename: 'a.png', url: await upload('photo'), mediumUrl, thumbnailUrl: null };
+  const drawing = { ...photo, _id: randomUUID(), filename: 'a.svg', url };
+  const taskId = await ann.createTask({ name: 'Look', attachments: [photo, drawing] });
+  const contentOf = async ({ _id }: Json, query = ''): Promise<string> => {
+    const { body } = await ann.get(`/api/v2/tasks/${taskId}/attachments/${String(_id)}/url${query}`);
+    return (await read(String(body['url']))).text();
+  };
+  const shown = '?extraSizes[]=mediumUrl&extraSizes[]=thumbnailUrl';
+  expect([await contentOf(drawing), await contentOf(drawing, shown)]).toEqual(['<svg/>', 'png']);
+  expect(await contentOf(photo, shown)).toBe('photo');
 });
 
 /** The head of a picture with this many points along each side. */

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { isEntityKind } from '../../shared/protocol/kinds';
-import { filesPath, type StoredFile } from '../core/files';
+import { filesPath, isDrawing, type StoredFile } from '../core/files';
 import { invalid, notFound } from '../core/refusal';
 import { requireSight } from '../core/rights';
 import { handled, send } from '../http/answers';
@@ -34,10 +34,13 @@ export function fileHandlers(files: FileStore): Handlers {
       // The post comes by the way on which this request came.
       return { url, form: { url: `http://${request.headers.host ?? ''}${uploadsPath}${uploadId}` } };
     },
-    getDownloadLocation: ({ core, session, params }) => {
+    getDownloadLocation: ({ core, session, params, values }) => {
       const { word, id, attachmentId } = params;
       const owner = requireOwner(core.work(session), word, id);
-      const url = files.signed(owner, addressOfAttachment(owner, attachmentId));
+      const address = addressOfAttachment(owner, attachmentId);
+      // Who names copies wants to show the file in a page, where a drawing has no other picture.
+      const copies = files.isDrawing(address) ? values.texts('extraSizes') : [];
+      const url = files.signed(owner, copies.length ? addressOfAttachment(owner, attachmentId, copies) : address);
       if (url === undefined) throw notFound();
       return { url };
     },
@@ -83,7 +86,9 @@ function sendFile(
     send(response, 415);
     return;
   }
-  const isInline = inlineTypes.has(file.contentType) && !isHuge;
+  // Whoever opens a drawing by itself sees it there: from a disk its scripts would run. No page gets it as a picture.
+  const isOpenedDrawing = isDrawing(file) && !!headers.accept?.includes('text/html');
+  const isInline = isOpenedDrawing || (inlineTypes.has(file.contentType) && !isHuge);
   const name = encodedName(file.name).replaceAll("'", '%27');
   const reading = files.read(fileId);
   reading.once('error', () => send(response, 404));
@@ -92,7 +97,10 @@ function sendFile(
       'Content-Type': isInline ? file.contentType : 'application/octet-stream',
       'Content-Length': file.size,
       'Content-Disposition': `${isInline ? 'inline' : 'attachment'}; filename*=UTF-8''${name}`,
-      'Content-Security-Policy': "default-src 'none'; sandbox",
+      // Without its styles a drawing is black.
+      'Content-Security-Policy':
+        "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; sandbox",
+      Vary: 'Origin, Accept',
       'X-Content-Type-Options': 'nosniff',
       'Cross-Origin-Resource-Policy': 'cross-origin',
       'Cache-Control': file.isPublic ? 'public, max-age=31536000, immutable' : 'private, max-age=600',

@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { drawingType } from '../../../shared/pictures';
 import { type AttachmentEntry, AttachmentTypes } from '../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { UploadLocation } from '../../../shared/protocol/routes';
@@ -46,6 +47,13 @@ export interface UploadInProgress {
 }
 
 const thumbnailSize: ImageFileSize = { id: 'thumbnail', size: 256, forceSquare: true, urlProperty: 'thumbnailUrl' };
+/** The larger preview that pictures have in a chat and on a whiteboard. */
+export const mediumSize: ImageFileSize = {
+  id: 'medium',
+  size: 600,
+  urlProperty: 'mediumUrl',
+  dimensionProperties: { height: 'mediumHeight', width: 'mediumWidth' },
+};
 
 /** Stores files, and adds those chosen together to their entity in one edit. */
 export class UploadAttachments {
@@ -186,9 +194,11 @@ async function copiesOf({
   extraImageFileSizes = [],
   generateThumbnail = false,
 }: UploadOptions): Promise<[ImageFileSize, PictureCopy][]> {
-  if (!isFileImage(file) && file.type !== 'image/svg+xml') return [];
+  const isVector = file.type === drawingType;
+  if (!isFileImage(file) && !isVector) return [];
   const copies: [ImageFileSize, PictureCopy][] = [];
-  for (const size of generateThumbnail ? [...extraImageFileSizes, thumbnailSize] : extraImageFileSizes)
+  const sizes = generateThumbnail ? [...extraImageFileSizes, thumbnailSize] : extraImageFileSizes;
+  for (const size of isVector ? [mediumSize, thumbnailSize] : sizes)
     copies.push([size, await createFileForExtraSize({ mainFile: file, data: size })]);
   return copies;
 }

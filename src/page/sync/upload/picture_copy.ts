@@ -1,3 +1,5 @@
+import { drawingType } from '../../../shared/pictures';
+
 /** One smaller copy of a picture, and where an attachment notes its address and size. */
 export interface ImageFileSize {
   id: string;
@@ -23,6 +25,9 @@ interface CopyPlan extends Size {
   /** The part of the picture that is drawn onto the whole copy. */
   part: Size & { x: number; y: number };
 }
+
+/** Along the longer side. A drawing is sharp at any size, and so is its copy, also enlarged on a whiteboard. */
+const drawingPoints = 1600;
 
 /** How large a copy gets, and what it shows. */
 export function planCopy({ width, height }: Size, { size, forceSquare = false }: ImageFileSize): CopyPlan {
@@ -55,7 +60,8 @@ export async function createFileForExtraSize({
       return { file: copyFile(mainFile, mainFile, data, 'gif'), width, height };
     }
     const plan = planCopy({ width, height }, data);
-    const drawn = await draw(picture, plan);
+    const points = mainFile.type === drawingType && !data.forceSquare ? drawingPoints : 0;
+    const drawn = await draw(picture, plan, Math.max(1, points / Math.max(plan.width, plan.height)));
     return { file: copyFile(mainFile, drawn, data, 'png'), width: plan.width, height: plan.height };
   } catch (error) {
     throw new Error('Failed to upload file', { cause: error });
@@ -86,7 +92,9 @@ function dataUrlOf(file: File): Promise<string> {
   });
 }
 
-function draw(picture: HTMLImageElement, { width, height, part }: CopyPlan): Promise<Blob> {
+function draw(picture: HTMLImageElement, plan: CopyPlan, scale: number): Promise<Blob> {
+  const { part } = plan;
+  const [width, height] = [Math.ceil(plan.width * scale), Math.ceil(plan.height * scale)];
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d');
   if (context) context.imageSmoothingQuality = 'high';

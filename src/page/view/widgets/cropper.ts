@@ -1,6 +1,7 @@
 import CropTool from 'cropperjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { drawingCopies } from '../../../shared/pictures';
 import { Alert } from '../../base/alert/alert';
 import { View } from '../../base/halvoran/view';
 import type { API, AttachmentHolderKind } from '../../sync/api/api';
@@ -133,17 +134,16 @@ export class Cropper extends View<CropperEvents> {
     }
     if (!model) throw new Error('An attachment needs its model');
     const entity = { entityType: requireHolder(model.getEntityType()), entityId: model.id };
-    const request = entityManager
-      .getAPI()
-      .getDownloadLocation({ ...entity, attachmentId: selectedAttachmentId }, ({ status, body }) => {
-        if (this.isRemoved) return;
-        if (status === 200 && body?.url) {
-          found(body.url);
-          return;
-        }
-        console.log('API Error');
-        this.trigger('view:closed');
-      });
+    const asked = { ...entity, attachmentId: selectedAttachmentId, extraSizes: drawingCopies };
+    const request = entityManager.getAPI().getDownloadLocation(asked, ({ status, body }) => {
+      if (this.isRemoved) return;
+      if (status === 200 && body?.url) {
+        found(body.url);
+        return;
+      }
+      console.log('API Error');
+      this.trigger('view:closed');
+    });
     this.own(() => request.abort());
   }
 

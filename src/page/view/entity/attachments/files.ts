@@ -11,7 +11,7 @@ import { isLinkAttachment } from '../../../model/attachments';
 import { Discussion } from '../../../model/discussion';
 import { PaperItem } from '../../../model/paper_item';
 import { Task } from '../../../model/task';
-import { UploadAttachments, type UploadStore } from '../../../sync/upload/attachments';
+import { mediumSize, UploadAttachments, type UploadStore } from '../../../sync/upload/attachments';
 import { UploadDiscussionAttachments } from '../../../sync/upload/discussion_attachments';
 import { UploadPaperItemAttachments } from '../../../sync/upload/paper_item_attachments';
 import type { ImageFileSize } from '../../../sync/upload/picture_copy';
@@ -21,15 +21,7 @@ import type { AttachmentDraft, AttachmentTaker } from '../../attachment/sources'
 import { commentOf } from '../../comment/comments';
 import { editItem, type Holder } from '../item';
 
-/** The larger preview that pictures have in a chat. */
-export const chatPictureSizes: readonly ImageFileSize[] = [
-  {
-    id: 'medium',
-    size: 600,
-    urlProperty: 'mediumUrl',
-    dimensionProperties: { height: 'mediumHeight', width: 'mediumWidth' },
-  },
-];
+export const chatPictureSizes: readonly ImageFileSize[] = [mediumSize];
 
 const webActions: Readonly<Record<string, string>> = {
   DROPBOX: 'Attach Dropbox File',

@@ -59,9 +59,10 @@ function handleDrop(
   const userId = entityManager.user?.id;
   if (!source || !userId || !edits.check('update/attachments/add')) return;
   const { attachment, id: entityId, type: entityType } = source;
-  const { filename = '', filesize = null, type = 'UPLOAD', mediumWidth = 0, mediumHeight = 0 } = attachment;
+  const { filename = '', filesize = null, type = 'UPLOAD', thumbnailUrl = null } = attachment;
+  const { mediumUrl, mediumWidth = 0, mediumHeight = 0 } = attachment;
   const add = (url: string): void => {
-    const entry = entryOf({ filename, filesize, type, url, thumbnailUrl: null }, userId);
+    const entry = entryOf({ filename, filesize, type, url, thumbnailUrl, ...(mediumUrl && { mediumUrl }) }, userId);
     insertion.addLate(contentOfFile(entry, { width: mediumWidth, height: mediumHeight }), spot);
   };
   // What lies at another service has no copy here.

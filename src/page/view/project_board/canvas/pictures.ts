@@ -1,3 +1,4 @@
+import { drawingCopies } from '../../../../shared/pictures';
 import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
 import { isEmojiAddress } from '../../../base/emoji/catalogue';
 import { Events } from '../../../base/halvoran/events';
@@ -68,7 +69,8 @@ export class Pictures {
   async #ask(item: Item, { _id: attachmentId, url }: AttachmentEntry): Promise<void> {
     const tried = tryOf(item);
     const address = await new Promise<string | undefined>((resolve) => {
-      const request = { entityType: 'PROJECT_BOARD_ITEM', entityId: item.id, attachmentId } as const;
+      const asked = { entityType: 'PROJECT_BOARD_ITEM', entityId: item.id, attachmentId } as const;
+      const request = { ...asked, extraSizes: drawingCopies };
       this.entityManager.getAPI().getDownloadLocation(request, ({ body }) => resolve(body?.url));
     });
     this.#states.set(url, address ? { kind: 'known', address, at: Date.now() } : { kind: 'failed', tried });
