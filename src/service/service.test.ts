@@ -438,6 +438,14 @@ describe('what follows from a change', () => {
     await ann.update('TASK', taskId, set('deleted', true));
     await ann.update('TASK', taskId, set('deleted', false));
     expect(await task(ann, taskId)).toMatchObject({ deleted: false, userIdEditingRichNotes: null });
+    // Nor in what comes back with it.
+    const projectBoardId = await ann.create('PROJECT_BOARD', { name: 'Wall' });
+    const section = await ann.create('PROJECT_BOARD_ITEM', { projectBoardId, type: 'section' });
+    const note = await ann.create('PROJECT_BOARD_ITEM', { projectBoardId, type: 'note', parentId: section });
+    await ann.update('PROJECT_BOARD_ITEM', note, set('userIdEditing', ann.userId));
+    for (const deleted of [true, false]) await ann.update('PROJECT_BOARD_ITEM', section, set('deleted', deleted));
+    const { body } = await ann.entity('project-board-items', note);
+    expect(body['projectBoardItem']).toMatchObject({ deleted: false, userIdEditing: null });
   });
 
   test('tasks that move to another board one after the other keep the dependency between them', async () => {

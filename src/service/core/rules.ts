@@ -1,6 +1,6 @@
 import { changesBoard } from '../../shared/derive/board';
 import type { Patch } from '../../shared/protocol/patch';
-import type { Step } from './entity';
+import { held, type Step } from './entity';
 import { afterBoard, stampBoard } from './rules/board';
 import { afterElement, afterGroup, afterPaperItem } from './rules/contents';
 import { afterDiscussion, afterDiscussionMessage } from './rules/discussion';
@@ -10,6 +10,7 @@ import { afterDependency, afterTask } from './rules/task';
 import { afterMeeting } from './rules/meeting';
 import { afterTeam, afterUser } from './rules/user';
 import type { Work } from './work';
+import { forgetWriting } from './writing';
 
 /**
  * What the service draws from a change, in the transaction of that change. Clients make the same changes to their own
@@ -69,5 +70,6 @@ export function rulesAfter(work: Work, step: Step, patches?: readonly Patch[]): 
     case 'FROG':
       break;
   }
+  if (step.before?.deleted && !step.after.deleted) forgetWriting(work, held(step.kind, step.after));
   if (!patches || changesBoard(patches)) stampBoard(work, step);
 }

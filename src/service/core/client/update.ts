@@ -34,7 +34,7 @@ import { patchesOffBoard } from '../rules/task_places';
 import { isItem, keepOthers } from '../rules/trees';
 import { findBoard, isMember, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
-import { forgetWriting, noteWriting } from '../writing';
+import { noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireEntry, requireOwnAdditions, requireOwnEntries } from './own_entries';
 import { requireRoomOnBoard } from './board_room';
@@ -154,7 +154,6 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   }
   work.update(kind, id, [...judged, ...patchesOffBoard(work, one, judged)], { isEcho: true });
   if (one.kind === 'PROJECT_BOARD_ITEM') keepContentsStill(work, one.entity, standing);
-  if (one.entity.deleted) forgetWriting(work, one);
 }
 
 const saysSomething = (patch: Patch): boolean => /^(?:comments|reactions)$/.test(attributeOf(patch));
