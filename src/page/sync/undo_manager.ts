@@ -9,6 +9,7 @@ import type { ClientMessageData } from '../../shared/protocol/message';
 import { type Attributes, type Patch, patchedAttributes, standingPatches } from '../../shared/protocol/patch';
 import { throttle } from '../base/timing/throttle';
 import { Events } from '../base/halvoran/events';
+import { settle } from '../base/halvoran/settle';
 import { hasOpenDialogs } from '../base/overlay/modal';
 import { removeToast, showToast } from '../base/overlay/toast';
 import type { AnyEntity, EntityStore } from '../collection/entities';
@@ -301,7 +302,8 @@ export class UndoManager implements UndoRecorder {
     Events.trigger('undo_manager/undo_redo_start');
     setTimeout(() => {
       try {
-        this.#run(direction);
+        // Screens draw all of it at once.
+        settle(() => this.#run(direction));
       } finally {
         Events.trigger('undo_manager/undo_redo_end');
         this.updateStates();

@@ -43,8 +43,8 @@ export class Scene {
   /** What is in the hand stands here, so that one transform moves all of it. */
   readonly hand = document.createElement('div');
   readonly #nodes = new Map<string, Node>();
-  /** The same in the order of their age, once that is asked for. */
-  #byAge: readonly Node[] | undefined;
+  /** What stands in none of its places yet, or in a former one, with its new place. */
+  readonly #moving = new Map<Node, HTMLElement>();
   /** Sections and collections. */
   readonly #holders = new Set<Item>();
   /** A gesture shows these as it likes: changes from elsewhere wait until it ends. */
@@ -191,9 +191,10 @@ export class Scene {
       drawOrMark(
         item,
         () => this.#place(node),
-        () => el.isConnected || this.#hang(node, this.root),
+        () => el.isConnected || this.#moving.set(node, this.root),
       );
     }
+    this.#hang();
     for (const node of nodes) this.#fill(node);
     for (const list of new Set(nodes.map(({ item }) => this.collectionOf(item)))) if (list) this.#arrange(list);
   }
@@ -232,7 +233,6 @@ export class Scene {
     el.role = 'group';
     const node: Node = { item, el, isFilled: false };
     this.#nodes.set(item.id, node);
-    this.#byAge = undefined;
     if (!isSection(item) && !isCollection(item)) return;
     this.#holders.add(item);
     this.#heldOf(node);
@@ -241,7 +241,6 @@ export class Scene {
   #forget({ item, el }: Node): void {
     el.remove();
     this.#nodes.delete(item.id);
-    this.#byAge = undefined;
     this.#holders.delete(item);
   }
 
@@ -284,18 +283,39 @@ export class Scene {
     if (kind === 'section') style.setProperty('--depth', String(depth - sectionDepth));
     else style.zIndex = isFree ? String(depth) : '';
     const home = parent ? this.#heldOf(parent) : this.root;
-    // What held it a moment ago may now be held by it.
-    if (parent && el.contains(parent.el)) this.#hang(parent, this.root);
-    if (el.parentNode !== home) this.#hang(node, home);
+    if (el.parentNode !== home) this.#moving.set(node, home);
+    else this.#moving.delete(node);
   }
 
-  /** Of two that lie equally high, the browser draws the later one on top: they stand by their age. */
-  #hang(node: Node, home: HTMLElement): void {
-    const nodes = (this.#byAge ??= [...this.#nodes.values()].toSorted((a, b) => byAge(a.item, b.item)));
-    let at = nodes.indexOf(node) - 1;
-    while (at >= 0 && nodes[at]?.el.parentNode !== home) at--;
-    const older = nodes[at]?.el;
-    put(node.el, home, older ? older.nextSibling : home.firstChild);
+  /**
+   * Of two that lie equally high, the browser draws the later one on top: they stand by their age. What is new is mostly the youngest,
+   * and all that comes to one place is put in order there in one walk.
+   */
+  #hang(): void {
+    const places = new Map<HTMLElement, Node[]>();
+    for (const [node, home] of [...this.#moving].toSorted(([a], [b]) => byAge(a.item, b.item))) {
+      const holder = home.closest('.project-board-item');
+      // What held it a moment ago may now be held by it.
+      if (holder && node.el.contains(holder)) put(holder, this.root, null);
+      put(node.el, home, null);
+      const coming = places.get(home);
+      if (coming) coming.push(node);
+      else places.set(home, [node]);
+    }
+    this.#moving.clear();
+    for (const [home, coming] of places) {
+      let older = coming[0]?.el.previousSibling ?? null;
+      let younger: ChildNode | null = null;
+      for (const { el, item } of coming.toReversed()) {
+        for (; older; older = older.previousSibling) {
+          const other = older instanceof Element ? this.find(older.id.slice(idPrefix.length)) : undefined;
+          if (other && byAge(other, item) < 0) break;
+          if (other) younger = older;
+        }
+        if (el.nextSibling !== younger) put(el, home, younger);
+        younger = el;
+      }
+    }
   }
 
   #arrange(list: Item): void {
@@ -346,7 +366,7 @@ export class Scene {
 }
 
 /** What is being written in keeps the focus. */
-function put(el: HTMLElement, home: HTMLElement, before: ChildNode | null): void {
+function put(el: Element, home: HTMLElement, before: ChildNode | null): void {
   if (el.isConnected && home.isConnected) home.moveBefore(el, before);
   else home.insertBefore(el, before);
 }
