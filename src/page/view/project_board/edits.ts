@@ -153,14 +153,15 @@ export class BoardEdits {
     return item.isDeleted() && from !== undefined && this.may('update/deleted', item, from);
   }
 
-  /** Something deleted, also from another board. */
+  /** Something deleted, also from another board: that is no step to undo, which would leave it on neither. */
   bringBack(item: Item, { zIndex, ...place }: Partial<Place> & Looks): void {
     const patches = [
       updatePatch('deleted', false),
       ...updatePatches(newPlace(item, place) ?? {}),
       ...changedPatches(item.attributes, { ...(zIndex !== undefined && { zIndex }), projectBoardId: this.board.id }),
     ];
-    this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
+    const undoable = item.getProjectBoardId() === this.board.id;
+    this.step(() => this.entityManager.updateEntity({ entity: item, patches, undoable, ...this.#batch }));
   }
 
   /** With all that they hold. */

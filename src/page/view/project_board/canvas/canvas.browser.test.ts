@@ -364,6 +364,44 @@ test('What was cut is pasted itself, with what others have written there meanwhi
   expect([canvas.selected, canvas.edits.rowsOf(list)]).toEqual([[list], [row]]);
 });
 
+test('To paste what was cut from another board is no step to undo, which would leave it on neither', async () => {
+  const { put, canvas, screen, undoManager, undo } = await start();
+  const section = put('Ideas', 100, 100, { type: 'section' });
+  const note = put('Larch', 40, 80, { parentId: section.id });
+  canvas.select([section]);
+  const clipboardData = new DataTransfer();
+  canvas.scroller.el.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true }));
+  undoManager.disable();
+  const other = showBoard(screen, screen.aBoard('PROJECT_BOARD'), 1).canvas;
+  other.scroller.el.focus();
+  paste(other.scroller.el, [], { 'text/plain': clipboardData.getData('text/plain') });
+  expect([other.scene.items, undoManager.hasUndo()]).toEqual([[section, note], false]);
+  other.actions.moveBy({ x: 40, y: 0 });
+  await undo();
+  expect(other.scene.items).toEqual([section, note]);
+});
+
+test('What comes back stands by its age among the others', async () => {
+  const { put, canvas, screen, undo } = await start();
+  const section = put('Ideas', 100, 100, { type: 'section', width: 900, height: 600 });
+  const notes = [3, 1, 5, 2, 4].map((day) => {
+    const place = { projectBoardId: canvas.board.id, parentId: section.id, position: { x: 10 * day, y: 80 } };
+    const createdAt = `2026-03-0${day}T08:00:00.000Z`;
+    return screen.put('PROJECT_BOARD_ITEM', { type: 'note', plainText: `${day}`, createdAt, ...place });
+  });
+  const drawn = (): unknown[] =>
+    Array.from(canvas.scene.heldIn(section)?.children ?? [], (el) => canvas.scene.itemAt(el)?.get('plainText'));
+  const days = ['1', '2', '3', '4', '5'];
+  expect(drawn()).toEqual(days);
+  canvas.edits.remove(notes.slice(0, 3));
+  expect(drawn()).toEqual(['2', '4']);
+  await undo();
+  expect(drawn()).toEqual(days);
+  canvas.edits.remove([section]);
+  await undo();
+  expect(drawn()).toEqual(days);
+});
+
 test('What was cut from a board that is deleted since is pasted as a copy', async () => {
   const { put, canvas, screen } = await start();
   const note = put('Larch', 100, 100);
