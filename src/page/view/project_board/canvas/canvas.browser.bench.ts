@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { report } from '../../../../../tools/bench/figure';
+import { Events } from '../../../base/halvoran/events';
 import { measureFrames, percentile } from '../../../base/measure/test_frames';
 import { startScreen } from '../../../test_screen';
 import { papers, wordsOf } from '../elements';
@@ -57,4 +58,21 @@ test('A whiteboard of 5,000 notes', async () => {
   const event = new PointerEvent('pointermove');
   await measure('drag', 1, (part) => move?.step({ x: part * 900, y: part * 500 }, event));
   move?.end(true);
+
+  canvas.insertion.addSectionAround(scene.items.slice(0, 500));
+  canvas.editing.finish();
+  const { undoManager } = entityManager;
+  undoManager.enable();
+  canvas.edits.remove(scene.sections);
+  await pause(500);
+  const began = new Promise((resolve) => Events.once('undo_manager/undo_redo_start', () => resolve(performance.now())));
+  const ended = new Promise<void>((resolve) => Events.once('undo_manager/undo_redo_end', resolve));
+  undoManager.undo();
+  const from = Number(await began);
+  await ended;
+  await new Promise(requestAnimationFrame);
+  await pause(0);
+  expect(scene.size).toBe(noteCount + 1);
+  const name = 'whiteboard: a section with 500 notes comes back';
+  report({ name, value: performance.now() - from, unit: 'ms', limit: 250 });
 });
