@@ -97,6 +97,17 @@ test.each([
   expect(choices[0]?.date).toBe(proposed);
 });
 
+test('a due date ends with its day when it gets a time, by itself or beside a start that has one', async () => {
+  const { picker, choices } = await open({ date: dayjs.utc('2026-03-10'), dateChangeLabel: 'start' });
+  await press('Add time');
+  await press('Done');
+  picker.update({ date: undefined, forceTime: true, minDateChange: dayjs('2026-03-12T10:00') });
+  picker.showDateTimePickerPopover();
+  await press(/March 12/);
+  await press('Done');
+  expect(choices).toMatchObject([{ date: '2026-03-10 23:59' }, { date: '2026-03-12 23:59' }]);
+});
+
 test('a past time and a missing note are refused, and the panel keeps its choices', async () => {
   const { choices } = await open({ reminder: true, timeRequired: true, showNotes: true, notesRequired: true });
   await select('Hour', '13');
