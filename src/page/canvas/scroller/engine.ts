@@ -50,7 +50,7 @@ const slowestFlick = 0.05;
 type Motion =
   | { kind: 'rest' }
   | { kind: 'tracking'; points: readonly PagePoint[]; trail: { at: number; x: number; y: number }[] }
-  | { kind: 'coasting' }
+  | { kind: 'coasting'; from: ScrollValues }
   | { kind: 'animating'; target: ScrollValues };
 
 /**
@@ -168,7 +168,7 @@ export class ScrollEngine {
     this.zoomTo(zoom * factor, isAnimated, about);
   }
 
-  /** The drawing itself has moved by so many of its units: the window goes along. A hand on it keeps its hold. */
+  /** The drawing itself has moved by so many of its units: the window goes along. A hand on it keeps its hold, and a flick its momentum. */
   shift(dx: number, dy: number): void {
     const moved = ({ left, top, zoom }: ScrollValues): ScrollValues => ({
       left: left + dx * zoom,
@@ -176,7 +176,7 @@ export class ScrollEngine {
       zoom,
     });
     const motion = this.#motion;
-    if (motion.kind === 'coasting') this.stop();
+    if (motion.kind === 'coasting') motion.from = moved(motion.from);
     this.#draw(moved(this.#values));
     if (motion.kind === 'animating') this.place(moved(motion.target), true);
   }
@@ -315,9 +315,10 @@ export class ScrollEngine {
   }
 
   #coast(speed: Point): void {
-    const { left, top, zoom } = this.#values;
-    this.#motion = { kind: 'coasting' };
+    const motion = { kind: 'coasting' as const, from: this.#values };
+    this.#motion = motion;
     this.#eachFrame((ms) => {
+      const { left, top, zoom } = motion.from;
       const way = momentumMs * (1 - Math.exp(-ms / momentumMs));
       const before = this.#values;
       const { x, y } = this.#allowed({ x: speed.x * way, y: speed.y * way });

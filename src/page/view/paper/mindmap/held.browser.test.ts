@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { find } from '../../../base/test_page';
 import { TestMouse } from '../../../kit/drag/test_mouse';
@@ -78,6 +79,22 @@ test.each(['speed', 'organic'])(
     for (const moved of [at(last).y - from.y, open.nodeOf(last).dy - way]) expect(Math.abs(moved)).toBeLessThan(25);
   },
 );
+
+test('a branch that is being drawn ends in the hand, though its parent has made room', async () => {
+  const { screen, map, at, select, nodeOf, shelves, permit } = await openFullGarden('organic');
+  map.setScrollerValues({ left: -500, top: -400, zoom: 1 });
+  select(shelves);
+  const [from, before] = [at(shelves), nodeOf(shelves).y];
+  await mouse.press(find('#addChildRight'));
+  await mouse.move({ x: from.x + 300, y: from.y - 80 });
+  screen.changeElsewhere(permit, { collapsed: true });
+  await mouse.release();
+  await userEvent.keyboard('Tins{Enter}');
+  const drawn = nodeOf(map.getSelectedModel() ?? shelves);
+  expect(nodeOf(shelves).y).not.toBeCloseTo(before, 0);
+  const [x, y] = [drawn.x - nodeOf(shelves).cx, drawn.y - nodeOf(shelves).y];
+  expect([drawn.model.getText(), Math.round(x), Math.round(y)]).toEqual(['Tins', 300, -80]);
+});
 
 test('a box that is being sized stays in the hand while somebody else folds', async () => {
   const open = await openFullGarden('speed');
