@@ -43,10 +43,23 @@ describe('one step of a drag', () => {
     const helper = find('.item');
     helper.style.top = `${point.y - 30}px`;
     const run = new Autoscroll(options);
-    run.start({ item: helper, helper, point });
+    run.start({ item: helper, helper, point: { x: 20, y: 20 } });
     run.step({ item: helper, helper, point });
     const { scrollLeft, scrollTop } = find('.strip');
     expect([scrollLeft - 1000, scrollTop - 1000, find('.column').scrollTop - 500]).toEqual(expected);
+  });
+
+  test('begun near an edge scrolls by how much nearer it comes, and by all once it has been away', () => {
+    const helper = find('.item');
+    const run = new Autoscroll(container);
+    let now = performance.now();
+    const at = (x: number): number => {
+      find('.strip').scrollLeft = 1000;
+      run.step({ item: helper, helper, point: { x, y: 350 } }, (now += 16));
+      return find('.strip').scrollLeft - 1000;
+    };
+    run.start({ item: helper, helper, point: { x: 800, y: 350 } });
+    expect([at(810), at(874), at(500), at(800)]).toEqual([0, 5, 0, 10]);
   });
 
   test('waits as long as the item asks for', () => {
@@ -55,7 +68,7 @@ describe('one step of a drag', () => {
     const run = new Autoscroll(container);
     const drag = { item: helper, helper, point: { x: 500, y: 150 } };
     const before = performance.now();
-    run.start(drag);
+    run.start({ ...drag, point: { x: 20, y: 20 } });
     run.step(drag, before + 1900);
     expect(find('.strip').scrollTop).toBe(1000);
     run.step(drag, performance.now() + 2100);

@@ -1,4 +1,5 @@
 import type { DragSession } from '../../kit/drag/drag';
+import { Approach } from '../../kit/drag/edges';
 
 export interface ScrollOptions {
   /** Scrolls the container: a strip of columns, a menu. */
@@ -10,6 +11,7 @@ export interface ScrollOptions {
 }
 
 type Drag = Pick<DragSession, 'item' | 'helper' | 'point'>;
+type Point = Drag['point'];
 
 /** So much of how far something reaches into an edge is scrolled in each of these times. */
 const share = 0.1;
@@ -26,6 +28,8 @@ const lookupMs = 100;
 export class Autoscroll {
   #container: Element | null = null;
   #list: Element | undefined;
+  /** By what is scrolled: only where the drag has begun it may stand in a band without meaning the edge. */
+  readonly #approaches = new Map<Element, { x: Approach; y: Approach }>();
   #lookedUpAt = -Infinity;
   #startAt = 0;
   #lastAt: number | undefined;
@@ -33,12 +37,18 @@ export class Autoscroll {
 
   constructor(private readonly options: ScrollOptions) {}
 
-  start({ item, helper }: Drag): void {
+  start({ item, helper, point }: Drag): void {
     const { scrollContainer, containerClass } = this.options;
     if (scrollContainer && containerClass) this.#container = document.querySelector(containerClass);
     // Some lists lie so near to an edge that each drag out of them would scroll.
     const delayMs = item.dataset['autoscrollDelay'] ?? helper.dataset['autoscrollDelay'];
     this.#startAt = performance.now() + (Number(delayMs) || 0);
+    const begin = (el: Element, { x, y }: Point): void =>
+      void this.#approaches.set(el, { x: new Approach(x), y: new Approach(y) });
+    if (this.#container && holds(this.#container, point))
+      begin(this.#container, reachOfPointer(this.#container, point));
+    const list = this.#listAt(point);
+    if (list) begin(list, { x: 0, y: reachOfPicture(list, item) });
   }
 
   /** Once a frame, also while the pointer rests. */
@@ -46,25 +56,38 @@ export class Autoscroll {
     const ticks = Math.min(mostTicks, (now - (this.#lastAt ?? now - tickMs)) / tickMs);
     this.#lastAt = now;
     if (this.#isStopped || now < this.#startAt) return;
-    if (this.#container) scrollBy(this.#container, reachOfPointer(this.#container, point), ticks);
+    if (this.#container) this.#scroll(this.#container, reachOfPointer(this.#container, point), ticks);
     const list = this.#findList(point, now);
-    if (list) scrollBy(list, { x: 0, y: reachOfPicture(list, helper) }, ticks);
+    if (list) this.#scroll(list, { x: 0, y: reachOfPicture(list, helper) }, ticks);
+  }
+
+  #scroll(el: Element, { x, y }: Point, ticks: number): void {
+    const approach = this.#approaches.get(el);
+    scrollBy(el, approach ? { x: approach.x.reach(x), y: approach.y.reach(y) } : { x, y }, ticks);
   }
 
   stop(): void {
     this.#isStopped = true;
   }
 
-  #findList({ x, y }: Drag['point'], now: number): Element | undefined {
-    const { scrollLists, listClass } = this.options;
-    if (!scrollLists || !listClass || now - this.#lookedUpAt < lookupMs) return this.#list;
+  #findList(point: Point, now: number): Element | undefined {
+    if (now - this.#lookedUpAt < lookupMs) return this.#list;
     this.#lookedUpAt = now;
-    this.#list = [...document.querySelectorAll(listClass)].find((el) => {
-      const { left, right, top, bottom } = el.getBoundingClientRect();
-      return left < x && x < right && top < y && y < bottom;
-    });
+    this.#list = this.#listAt(point);
     return this.#list;
   }
+
+  #listAt(point: Point): Element | undefined {
+    const { scrollLists, listClass } = this.options;
+    return scrollLists && listClass
+      ? [...document.querySelectorAll(listClass)].find((el) => holds(el, point))
+      : undefined;
+  }
+}
+
+function holds(el: Element, { x, y }: Point): boolean {
+  const { left, right, top, bottom } = el.getBoundingClientRect();
+  return left < x && x < right && top < y && y < bottom;
 }
 
 function scrollBy(el: Element, reach: { x: number; y: number }, ticks: number): void {
@@ -75,7 +98,7 @@ function scrollBy(el: Element, reach: { x: number; y: number }, ticks: number): 
 /** How far it reaches over the end, less how far over the start. */
 const beyond = (start: number, end: number): number => Math.max(0, end) - Math.max(0, start);
 
-function reachOfPointer(container: Element, { x, y }: Drag['point']): { x: number; y: number } {
+function reachOfPointer(container: Element, { x, y }: Point): { x: number; y: number } {
   const { left, right, top, bottom } = container.getBoundingClientRect();
   const [above, below] = [top - (y - band), y + band - bottom];
   const isBeside = above < band && below < band;

@@ -49,3 +49,24 @@ export function isBeside(drawing: Element, { x, y }: Point): boolean {
   const hit = document.elementFromPoint(x, y);
   return hit !== null && !drawing.contains(hit);
 }
+
+/** Whoever only lifts something stays within so many pixels. */
+const liftPx = 24;
+
+/**
+ * The same for lists, whose bands are so wide that a way to the edge often begins in one. There a drag reaches only as far as it comes
+ * nearer to the edge, and all of its reach counts once it has been away.
+ */
+export class Approach {
+  #spared: number;
+
+  /** Negative at the start of the list, as each reach. */
+  constructor(first: number) {
+    this.#spared = first && first + Math.sign(first) * liftPx;
+  }
+
+  reach(now: number): number {
+    if (Math.sign(now) !== Math.sign(this.#spared)) this.#spared = 0;
+    return Math.sign(now) * Math.max(0, Math.abs(now) - Math.abs(this.#spared));
+  }
+}

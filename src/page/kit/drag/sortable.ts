@@ -103,8 +103,7 @@ export function makeSortable(list: HTMLElement, options: SortOptions = {}): () =
         if (isElsewhere && !drag.drop?.options.keepsRows) moves.get(drag)?.goHome();
         drag.placeholder = isElsewhere ? undefined : drag.item;
         if (isBound) place(drag);
-        if (isScrolling && drag.placeholder?.parentElement)
-          scrollAtEdge(drag.placeholder.parentElement, drag.point, flow);
+        if (isScrolling && drag.placeholder?.parentElement) scrollAtEdge(drag.placeholder.parentElement, drag, flow);
         options.onStep?.(drag);
       },
       onEnd(drag, outcome) {

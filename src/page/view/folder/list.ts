@@ -96,7 +96,7 @@ export class FolderList extends View<FolderListEvents> {
         grip: { x: -12, y: -8 },
         makeHelper: (row) => makeHelper(row),
         onStart: ({ item }) => item.classList.add('dragging'),
-        onStep: ({ hit, point }) => hit instanceof HTMLElement && scrollAtEdge(hit, point, 'vertical'),
+        onStep: (drag) => drag.hit instanceof HTMLElement && scrollAtEdge(drag.hit, drag, 'vertical'),
         onEnd: ({ item }) => item.classList.remove('dragging'),
       }),
     );
