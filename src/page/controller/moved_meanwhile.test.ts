@@ -43,14 +43,20 @@ afterEach(() => {
 });
 
 /** Takes in all that the service has to say, until nothing is open. */
-const settled = (): Promise<void> =>
-  vi.waitFor(
-    async () => {
-      await session.inbound.getAndQueueMessages();
-      expect(session.outboundMessageManager.messageQueue).toEqual([]);
-    },
-    { interval: 20 },
-  );
+async function settled(): Promise<void> {
+  const until = (check: () => unknown): Promise<void> =>
+    vi.waitFor(
+      async () => {
+        await session.inbound.getAndQueueMessages();
+        check();
+      },
+      { interval: 20 },
+    );
+  await until(() => expect(session.outboundMessageManager.messageQueue).toEqual([]));
+  // Messages are taken one after another: with this one all before it are here.
+  const last = await colleague.create('PROJECT_BOARD', { name: 'Last' });
+  await until(() => expect(session.entityManager.getCollection('PROJECT_BOARD').get(last)).toBeDefined());
+}
 
 /** What `run` does is sent only after `meanwhile`, of which this window learns at last, too. */
 async function whileAway(run: () => unknown, meanwhile: () => Promise<unknown>): Promise<void> {
