@@ -82,6 +82,7 @@ test('a typed link is added, found and deleted; words mark the field', async () 
   await expect.poll(() => panel.el.querySelector('.search-match-highlight')?.textContent).toBe('exa');
   await page.getByRole('link').hover();
   await page.getByRole('button', { name: 'Delete' }).click();
+  await expect.element(page.getByText('permanent')).toBeVisible();
   await page.getByRole('button', { name: 'Yes, delete link' }).click();
   await expect.element(page.getByText('No attachments found')).toBeVisible();
 });
@@ -156,6 +157,7 @@ test('a link to a branch is named by map and branch, and can be removed when its
     .show(new MapLinkListItem({ entityManager, data, parentModel }))
     .el.querySelector<HTMLElement>('.delete-link')
     ?.click();
+  await expect.element(page.getByText('Undo brings it back')).toBeVisible();
   await page.getByRole('button', { name: 'Yes, delete Link' }).click();
   await expect.poll(() => parentModel.get('linkedEntities')).toEqual([]);
 });

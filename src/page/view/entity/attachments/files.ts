@@ -103,7 +103,8 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
     if (!mayChangeFiles(entityManager, entity, 'attachments/remove', true)) return;
     const isLink = isLinkAttachment(entry) && !(entity instanceof Discussion);
     const entityType = isLink ? i18n.getSingular('link') : i18n.getSingular('attachment');
-    Alert.deleteConfirm({ entityType, name: escapeHtml(entry.filename) }, (isConfirmed) => {
+    const canBeUndone = !(entity instanceof Task || entity instanceof Discussion);
+    Alert.deleteConfirm({ entityType, name: escapeHtml(entry.filename), canBeUndone }, (isConfirmed) => {
       if (!isConfirmed || entity.isDeleted()) return;
       editItem(entityManager, entity, new PatchBuilder().removeByObject('attachments', { _id: entry._id }));
     });

@@ -42,7 +42,8 @@ function removeLink({ entityManager, data, parentModel }: MapLinkOptions, name: 
   if (!mayOnBranch(entityManager, parentModel, 'paperItem/update/linkedEntities')) {
     return Alert.warn(i18n.getSingular('You do not have the permission to delete this link.'));
   }
-  Alert.deleteConfirm({ entityType: i18n.getSingular('Link'), name: escapeHtml(name) }, (isConfirmed) => {
+  const question = { entityType: i18n.getSingular('Link'), name: escapeHtml(name), canBeUndone: true };
+  Alert.deleteConfirm(question, (isConfirmed) => {
     const { entityId, entityType } = data;
     if (isConfirmed)
       editItem(
