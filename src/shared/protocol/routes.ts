@@ -99,6 +99,8 @@ const post =
 /** What only some services can do, because an outside service or a renderer stands behind it. */
 export type Capability =
   | 'SOCIAL_SIGN_IN'
+  | 'MARKETING_EMAILS'
+  | 'DEMO'
   | 'AI'
   | 'PHOTO_SEARCH'
   | 'GOOGLE_CONTACTS'

@@ -1,3 +1,4 @@
+import { hasAbility } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
@@ -54,7 +55,8 @@ export class Prompts {
     }
     this.#maybeShowFirstRatePopup(state);
     this.#maybeShowPublicUserSignupPopup(state.user);
-    if (isMarketingQuestionDue(state)) this.#hold('marketing-emails-v2-popup', new MarketingEmailsV2(this.app));
+    if (hasAbility('MARKETING_EMAILS') && isMarketingQuestionDue(state))
+      this.#hold('marketing-emails-v2-popup', new MarketingEmailsV2(this.app));
   }
 
   isReleaseNoticeDue(): boolean {

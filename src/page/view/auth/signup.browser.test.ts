@@ -48,6 +48,7 @@ afterEach(() => {
 test('an account is made once, however often the form is sent, and only with the terms', async () => {
   showSignup();
   expect([title(), find('.signup').classList.contains('row-reverse')]).toEqual(['Create your account', true]);
+  expect(document.querySelector('[name=marketingEmails]')).toBeNull();
   fill({ fullname: 'Ann', email: 'ann@example.org', password: 'short' });
   submit();
   expect(messages()).toEqual(['This password is too short. It needs at least 8 characters.']);
@@ -169,6 +170,7 @@ test.each(['nobody', undefined])(
 
 test('an account elsewhere is asked for only after the terms, and takes along what was said about marketing', async () => {
   conf.signInProviders.apple.clientId = 'zuvo';
+  takeAbilities({ capabilities: ['SOCIAL_SIGN_IN', 'MARKETING_EMAILS'] });
   const doSocialAuthentication = vi.fn<HostBridge['doSocialAuthentication']>((_request, done) => done('token'));
   vi.stubGlobal('hostBridge', { doSocialAuthentication } satisfies Partial<HostBridge>);
   network.on('/native/apple/signup', () => [200, { authToken: 'key' }]);
@@ -179,11 +181,12 @@ test('an account elsewhere is asked for only after the terms, and takes along wh
   find('#signup-apple-link').click();
   expect(doSocialAuthentication).not.toHaveBeenCalled();
   find('#authTermsModalTermsCheckbox').click();
+  find('#authTermsModalMarketingEmailsCheckbox').click();
   await vi.waitFor(() => expect(find<HTMLButtonElement>('.auth-terms .continue').disabled).toBe(false));
   find('.auth-terms .continue').click();
   await vi.waitFor(() => expect(onSignup.mock.calls).toEqual([[{ authToken: 'key' }]]));
   expect(network.requests.map(([, body]) => JSON.parse(body) as unknown)).toEqual([
-    { access_token: 'token', language: 'en', marketingEmails: false },
+    { access_token: 'token', language: 'en', marketingEmails: true },
   ]);
   conf.signInProviders.apple.clientId = '';
 });

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { type ArticleKey, getArticle } from '../../base/article/util';
+import { hasAbility } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { blurBehind } from '../../base/overlay/modal';
 import { track } from '../../base/tracking/tracking';
@@ -165,7 +166,7 @@ export class Help extends Popup {
 function drawLinks(): unknown {
   const { supportUrl, services } = conf;
   const email = i18n.supportEmail || conf.supportEmail;
-  const demoUrl = i18n.locale === 'ko' ? '' : `${services.account.url}/request-demo`;
+  const demoUrl = hasAbility('DEMO') && i18n.locale !== 'ko' && `${services.account.url}/request-demo`;
   const links = [
     ['view-guides', supportUrl, i18n.getSingular('Support guides'), 'help [support articles]'],
     ['contact-us', email && `mailto:${email}`, i18n.getSingular('Contact us'), 'help [contact us]'],

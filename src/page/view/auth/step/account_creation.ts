@@ -76,6 +76,7 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
   protected override template(): TemplateResult {
     const field = (name: string, label: string, others: TemplateResult): TemplateResult =>
       html`<div class="field form-group"><label for=${name}>${label}</label>${others}</div>`;
+    const offers = marketingEmailsText();
     return html`<form novalidate>
         <h1>${i18n.getSingular('Create your account')}</h1>
         ${field(
@@ -104,10 +105,14 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
           <label class="choice form-group">
             <input type="checkbox" class="check" name="terms" /><span>${termsText()}</span>
           </label>
-          <label class="choice">
-            <input type="checkbox" class="check" name="marketingEmails" />
-            <span class="small muted">${marketingEmailsText()}</span>
-          </label>
+          ${
+            offers
+              ? html`<label class="choice">
+                  <input type="checkbox" class="check" name="marketingEmails" />
+                  <span class="small muted">${offers}</span>
+                </label>`
+              : nothing
+          }
         </div>
         <div class="form-messages"></div>
         ${this.sendButton(i18n.getSingular('Create account'))}

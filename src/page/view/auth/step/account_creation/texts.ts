@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
+import { hasAbility } from '../../../../base/abilities';
 import { conf } from '../../../../base/conf';
 import { singularMarkup } from '../../../../base/i18n/markup';
 import { siteLink } from '../../../common/site_links';
@@ -20,16 +21,19 @@ export const termsText = (): TemplateResult =>
     },
   );
 
-export const marketingEmailsText = (): TemplateResult =>
-  singularMarkup(
-    'Tick to receive offers, vouchers, free bonuses, how-to guides, and marketing communications. We will also immediately send you a welcome 5% discount code off all annual plans. You can change your {{emailPreferencesLink}} at any time.',
-    {
-      emailPreferencesLink: siteLink(
-        i18n.getSingular('email preferences'),
-        '/jump/account/app-and-email-notifications/',
-      ),
-    },
-  );
+/** Nothing where the service sends none of it: without the box nobody has ticked it. */
+export const marketingEmailsText = (): TemplateResult | undefined =>
+  hasAbility('MARKETING_EMAILS')
+    ? singularMarkup(
+        'Tick to receive offers, vouchers, free bonuses, how-to guides, and marketing communications. We will also immediately send you a welcome 5% discount code off all annual plans. You can change your {{emailPreferencesLink}} at any time.',
+        {
+          emailPreferencesLink: siteLink(
+            i18n.getSingular('email preferences'),
+            '/jump/account/app-and-email-notifications/',
+          ),
+        },
+      )
+    : undefined;
 
 export function partnerText(partnerId = ''): TemplateResult {
   const { zuvoPartnerAssets: partners } = conf;
