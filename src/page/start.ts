@@ -16,7 +16,7 @@ import { ignoreStrayDrops } from './kit/drop_zone';
 import { hideMissingPictures } from './kit/missing_pictures';
 import { followOwnLinksByEnter } from './kit/own_links';
 import { selectAllWithinFields } from './kit/select_all';
-import { ignoreSurplusKeys } from './kit/surplus_keys';
+import { ignoreSurplusPresses } from './kit/surplus_presses';
 import { tellFullFields } from './kit/text_limits';
 import { keepTypedAhead } from './kit/typed_ahead';
 import { showUpgrade } from './kit/upgrade_notice';
@@ -69,7 +69,7 @@ if (conf.env === 'production') {
 startDayClock();
 watchVisibility();
 ignoreStrayDrops();
-ignoreSurplusKeys();
+ignoreSurplusPresses();
 followOwnLinksByEnter();
 hideMissingPictures();
 keepTypedAhead();

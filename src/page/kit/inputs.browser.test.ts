@@ -6,13 +6,13 @@ import { Calendar } from './calendar';
 import { ignoreStrayDrops, makeDropZone } from './drop_zone';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
-import { ignoreSurplusKeys } from './surplus_keys';
+import { ignoreSurplusPresses } from './surplus_presses';
 import { segmented, tabs } from './tabs';
 import { tellFullFields } from './text_limits';
 import { TokenInput } from './token_input';
 
 afterEach(() => document.body.replaceChildren());
-ignoreSurplusKeys();
+ignoreSurplusPresses();
 tellFullFields();
 const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
   el.style.cssText = style;

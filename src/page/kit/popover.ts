@@ -67,7 +67,7 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   hideLandmarks(el);
   const dismiss = options.onDismiss ?? popup.close;
   if (anchor) ends.push(keepBeside(anchor, el, { ...options, onLost: popup.close }));
-  ends.push(addLayer({ el, dismiss }));
+  ends.push(addLayer({ el, dismiss, isOfField: leavesFocus }));
   if (opener?.matches('button, [role="button"], [role="combobox"]')) ends.push(markExpanded(opener));
 
   const ending = new AbortController();

@@ -4,10 +4,10 @@ import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
 import '../css/index.css';
-import { TestMouse } from './drag/test_mouse';
+import { middleOf, TestMouse } from './drag/test_mouse';
 import { openMenu } from './menu';
 import { closePopups, openPopover, openPopup } from './popover';
-import { ignoreSurplusKeys } from './surplus_keys';
+import { ignoreSurplusPresses } from './surplus_presses';
 
 class Question extends Dialog {
   protected override template(): TemplateResult {
@@ -216,7 +216,7 @@ it('a press beside a dialog closes first what is open in it', async () => {
   expect(question.modal.isOpen).toBe(false);
 });
 
-ignoreSurplusKeys();
+ignoreSurplusPresses();
 it.each<[string, (button: HTMLElement, run: () => void) => void]>([
   ['a menu', (button, run) => openMenu(button, [{ label: 'Delete', run }])],
   ['a dialog', (_, run) => void openDialog(new Question()).then(run)],
@@ -246,4 +246,54 @@ it.each<[string, string, (button: HTMLElement) => void]>([
   time.mockReturnValue(1550);
   await userEvent.keyboard(key);
   expect(opened).toHaveBeenCalledTimes(2);
+});
+
+/** Its button lies where the one was that has opened it. */
+const inTheMiddle = 'position:fixed;inset:0;margin:auto;width:40px;height:40px';
+class Cover extends Dialog {
+  protected override template(): TemplateResult {
+    return html`<div class="modal">
+      <button style="width:300px;height:200px" @click=${() => this.close()}>Close</button>
+    </div>`;
+  }
+}
+const atTheEdge = 'position:fixed;left:8px;top:8px';
+it.each<[string, string, string, (button: HTMLElement) => void]>([
+  ['a dialog with a button under the pointer', inTheMiddle, '.modal', () => void openDialog(new Cover())],
+  ['a dialog beside the pointer', atTheEdge, '.modal', () => void openDialog(new Question())],
+  ['a menu', atTheEdge, '.dropdown-menu', (button) => openMenu(button, [entry('Copy')])],
+  ['a popover', atTheEdge, '.popover', (anchor) => openPopover(document.createElement('input'), { anchor })],
+])('a double click on what opens %s does what a click does', async (_title, place, selector, open) => {
+  const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1000);
+  onTestFinished(() => time.mockRestore());
+  const opened = vi.fn(open);
+  const button = aButton(opened);
+  button.style.cssText = place;
+  await userEvent.dblClick(button);
+  expect([opened.mock.calls.length, document.querySelectorAll(`${selector}:not(.closing *)`).length]).toEqual([1, 1]);
+  // Whoever has read it is heard at once.
+  time.mockReturnValue(1550);
+  await new TestMouse().click(middleOf(button));
+  await expect.poll(() => document.querySelector(selector)).toBeNull();
+});
+
+it('a double click that closes a dialog presses nothing behind it', async () => {
+  const behind = vi.fn();
+  aButton(behind).style.cssText = inTheMiddle;
+  void openDialog(new Cover());
+  await userEvent.dblClick(page.getByRole('button', { name: 'Close' }));
+  expect([behind.mock.calls.length, document.querySelector('.modal-backdrop:not(.closing)')]).toEqual([0, null]);
+});
+
+it('a double click selects a word in the field of a dialog, also where a list opens below it', async () => {
+  const field = document.createElement('input');
+  field.value = 'Garden party';
+  field.addEventListener('click', () => openPopup(document.createElement('ul'), { anchor: field, leavesFocus: true }), {
+    once: true,
+  });
+  const dialog = new Question();
+  void openDialog(dialog);
+  dialog.el.querySelector('.modal')?.prepend(field);
+  await userEvent.dblClick(field, { position: { x: 12, y: 8 } });
+  expect(field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0).trim()).toBe('Garden');
 });

@@ -1,8 +1,12 @@
+import { noteOpening } from './openings';
+
 /** Something that floats over the page: a dialog, a popover, a menu. */
 export interface Layer {
   readonly el: HTMLElement;
   /** What Escape does. */
   dismiss(): void;
+  /** It is a text field, or the list of one: a double click there selects a word. */
+  readonly isOfField?: boolean;
 }
 
 /** From the bottom up. */
@@ -62,6 +66,7 @@ export function addLayer(layer: Layer): () => void {
     document.addEventListener('keydown', onEscape);
   }
   layers.push(layer);
+  if (!layer.isOfField) noteOpening(layer.el, true);
   layer.el.addEventListener('keydown', onEscape);
   return () => {
     const index = layers.indexOf(layer);

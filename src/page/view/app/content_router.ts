@@ -3,6 +3,7 @@ import { conf } from '../../base/conf';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
 import { whenLoaded } from '../../base/lazy';
+import { noteOpening } from '../../base/overlay/openings';
 import { i18n } from '../../../shared/i18n/current';
 import type { ContentOptions } from '../../base/router/content_options';
 import type { BoardKind } from '../../../shared/derive/permissions';
@@ -226,6 +227,7 @@ export class ContentRouter {
     const isKept = screen.isKept && this.#screen === screen && this.content?.loadView !== undefined;
     const isFirst = this.content === undefined;
     this.#screen = screen;
+    noteOpening(app.regions.content);
     this.#endDrawing();
     if (screen.hasUndo) Events.trigger('undo_manager/disable');
     app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);

@@ -1,3 +1,4 @@
+import { noteOpening } from '../../base/overlay/openings';
 import { motionMs, slide } from '../../kit/slide';
 import type { App } from './app';
 
@@ -27,6 +28,7 @@ export class EdgePanel {
   /** Answers how long it takes. */
   open(opened: () => void, milliseconds = usualMs): number {
     this.app.focus.opens(this.el);
+    noteOpening(this.el);
     this.el.inert = false;
     return this.#move('opening', 'open', milliseconds, opened);
   }

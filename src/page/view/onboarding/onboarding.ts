@@ -3,6 +3,7 @@ import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { rememberFocus } from '../../base/overlay/focus';
+import { noteOpening } from '../../base/overlay/openings';
 import { track } from '../../base/tracking/tracking';
 import type { EntityStore } from '../../collection/entities';
 import { markAsSeen } from '../common/seen';
@@ -71,6 +72,7 @@ export class Onboarding extends View<OnboardingEvents> {
   override render(): this {
     this.own(rememberFocus(this.el));
     shownTours.add(this);
+    noteOpening(this.el, true);
     tellShown();
     const [first] = this.#stepIds();
     if (first !== undefined) this.renderStep(first);

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import { View } from '../../base/halvoran/view';
+import { noteOpening } from '../../base/overlay/openings';
 import { openPopup, type Popup } from '../../kit/popover';
 import { type AnchorPlacement, placeAtAnchor, placeAtPoint, type Size } from './popover_placement';
 
@@ -65,6 +66,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
     super.render();
     if (this.#state === 'new') {
       this.#state = 'measured';
+      noteOpening(this.el, true);
       this.after(0, () => this.#show());
     } else if (this.#state === 'shown') this.#placeAgain();
     return this;

@@ -236,7 +236,7 @@ function startEditing(
     map.listenToDom(document, 'pointerdown', clickOffInput, { capture: true }),
     map.listenToDom(document, 'focusin', clickOffInput),
     // Above the panel of the item: Escape ends the typing and no more.
-    addLayer({ el: input.el, dismiss: () => end('dropped') }),
+    addLayer({ el: input.el, dismiss: () => end('dropped'), isOfField: true }),
   ];
   scroller.on('scroll-changed', place);
   ends.push(() => scroller.off('scroll-changed', place));
