@@ -148,6 +148,17 @@ test("an answer under somebody's comment mentions them and is confirmed", async 
   expect(textsOf('.feed-posted, .comment-input')).toEqual(['Posted succesfully.']);
 });
 
+test('a comment shows the name that somebody who was invited gives themselves, at once', async () => {
+  const text = 'Ask <entity type="USER" id="eve" mention="true">@Invited person</entity>';
+  const { screen, entityManager, task } = await startTask({ comments: [{ ...commentOf(1), text }] });
+  const eve = screen.put('USER', { _id: 'eve', fullname: 'Next door', status: 'PENDING' });
+  const model = screen.put('TASK_FEED_ITEM', recordOf(task, 1));
+  screen.show(new FeedItem({ entityManager, task, model }));
+  expect(find('.feed-item').textContent).toContain('Ask @Next door');
+  screen.changeElsewhere(eve, { fullname: 'Evelyn' });
+  await expect.poll(() => find('.feed-item').textContent).toContain('Ask @Evelyn');
+});
+
 test("a renaming is the board's only without a task, and names are shown as they were typed", async () => {
   const { screen, entityManager, task } = await startTask();
   const record = {

@@ -18,7 +18,7 @@ import type { Task } from '../../../model/task';
 import type { TaskFeedItem } from '../../../model/task_feed_item';
 import { User } from '../../../model/user';
 import type { ShellEntityManager } from '../../app/contracts';
-import { drawFace } from '../../avatar/face_template';
+import { drawFace, followPeople } from '../../avatar/face_template';
 import { CommentInputView } from '../../comment/comment_input';
 import {
   type CommentPlaceholder,
@@ -87,6 +87,11 @@ export class FeedItem extends View<FeedItemEvents> {
     attachEventHandlers(this.el);
     this.#context?.follow(this, () => this.#onChange());
     this.listenTo(model, 'change', () => this.requestRender());
+    const isNamed = (id: string): boolean => {
+      const { user, text } = this.#options.model.attributes;
+      return user._id === id || (this.#comment?.text ?? text).includes(id);
+    };
+    followPeople(this, entityManager, () => this.#convertAgain(), isNamed);
     this.listenTo(Events, 'taskComment:startEdit', (id) => id === this.#options.model.id && this.#startEditing());
   }
 
@@ -148,6 +153,11 @@ export class FeedItem extends View<FeedItemEvents> {
     const board = entityManager.getCollection('PROJECT').get(model.get('projectId'));
     const mayReact = this.#context?.can(right) ?? board?.checkPermission(`project/${right}`) ?? false;
     return { entityManager, model, hasUpdateReactionsPermission: mayReact && !placeholder };
+  }
+
+  #convertAgain(): void {
+    if (this.#shown) this.#shown = { ...this.#shown, markup: '' };
+    this.requestRender();
   }
 
   /** Names in it may have to be fetched: until then the former text stays, and the newest wins. */
