@@ -212,20 +212,23 @@ test('older records tell where a branch stands on the map, and not from its pare
   ]);
 });
 
-test.each([200, -200])('cleaned up, no line ends under one to a sibling further up or down (%i)', async (x) => {
-  const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
-  const place = { relative: { x, y: 0 } };
-  const names = ['Chairs and tables', 'Hat', 'Socks', 'Map', 'Hat', 'Sunscreen', 'Thank you cards'];
-  const children = names.map((name) => add(idea, name, place));
-  // What stands below them says little of their own heights.
-  for (const name of names) add(children[5] ?? idea, name, place);
-  layout.performLayout({ layoutType: 'FULL' });
-  const lengths = children.map((child) => Math.abs(nodeOf(child).dx));
-  const middle = children.findIndex((child) => nodeOf(child).dy > 0);
-  expect(middle).toBe(4);
-  expect(lengths.slice(0, middle)).toEqual(lengths.slice(0, middle).toSorted((a, b) => a - b));
-  expect(lengths.slice(middle)).toEqual(lengths.slice(middle).toSorted((a, b) => b - a));
-});
+test.each([200, -200])(
+  'cleaned up, no line ends under one to a sibling further up or down that bends later (%i)',
+  async (x) => {
+    const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
+    const place = { relative: { x, y: 0 } };
+    const names = ['Chairs', 'Hat', 'Socks', 'Map', 'Hat', 'Lamps', 'Cards'];
+    const children = names.map((name) => add(idea, name, place));
+    // What stands below them says little of their own heights.
+    for (const name of names) add(children[5] ?? idea, name, place);
+    layout.performLayout({ layoutType: 'FULL' });
+    const lengths = children.map((child) => Math.abs(nodeOf(child).dx));
+    const middle = children.findIndex((child) => nodeOf(child).dy > 0);
+    expect(middle).toBe(4);
+    expect(lengths.slice(0, middle)).toEqual(lengths.slice(0, middle).toSorted((a, b) => a - b));
+    expect(lengths.slice(middle)).toEqual(lengths.slice(middle).toSorted((a, b) => b - a));
+  },
+);
 
 test('a picture and a bent line count where they will stand, and not where they glide from', async () => {
   const { screen, idea, layout, add } = await aLayout('organic', 'PARTIAL');

@@ -10,6 +10,7 @@ import { getBranchThicknessForDepth } from '../renderer/shape/calculator/branch_
 import type { StyleManager } from '../styles/style_manager';
 import { basicRoom, fitBox, sizeOfMark } from './box_size';
 import { paragraphsOf } from './label';
+import { levelPart } from './reach';
 import { LayoutTreeNode, type Room, withAllBelow } from './tree_node';
 
 export interface TreeOptions {
@@ -218,7 +219,9 @@ export class LayoutTree {
     const centre = node.cx + shift.shiftX;
     const x = centre + (centre > from.x ? width : -width) / 2;
     const textMetrics = node.organic ? [{ width: node.label.width + 2, height: node.label.height }] : null;
-    const end = { x, y: node.y + shift.shiftY, width, model, children: allChildren, textMetrics };
+    const y = node.y + shift.shiftY;
+    const level = node.organic ? levelPart(node, Math.abs(x - start.x), y - start.y) : 0;
+    const end = { x, y, width, model, children: allChildren, textMetrics, level };
     const shape = BranchShapeCalculator.calculate(
       entityManager,
       { ...end, startThickness, endThickness },

@@ -1,5 +1,7 @@
 import type { LayoutType } from '../../../shared/protocol/fields/paper';
 import { Outline, stack } from './outline';
+import { pictureLift, pictureOverhang } from '../renderer/shape/calculator/image_bounds';
+import { hasLongName, levelPart, neededReach, usualBend } from './reach';
 import { type LayoutTreeNode, withAllBelow } from './tree_node';
 
 export interface LayoutRules {
@@ -20,12 +22,14 @@ const nodeSpacing = 13;
 const treeSpacing = 17;
 /** Organic branches that were placed by hand may come this close; cleaned up, they get more air. */
 const collisionPad = 3;
+/** Beside long names, which begin where lines still run close together. */
+const longNamePad = 16;
 const [twigSpacing, boughSpacing] = [20, 34];
 /** What an organic branch is longer than its text or its box. */
 const organicSpacing = 75;
 const emptyLabelWidth = 100;
-/** Of steep lines, where they run side by side. */
-const bundledPart = 0.5;
+/** Where siblings cannot help meeting. */
+const forkPart = 0.2;
 /** From the end of a steep line to its text. */
 const nameInset = 30;
 /** Not further than this from the height of its parent, a branch lies in the way of the lines above and below it. */
@@ -132,7 +136,7 @@ function grow(root: LayoutTreeNode, isRebuilt: boolean): void {
   if (root.outline) return;
   growBranches(root, isRebuilt, ({ children }) => children.map(isRebuilt ? fullLength : storedLength));
   // Only now it is known which of them stand further up or down.
-  if (isRebuilt) growBranches(root, true, evenLengths);
+  if (isRebuilt) growBranches(root, true, alikeLengths);
 }
 
 /** Where a branch was put, and further out if it needs that: what was made of it before says nothing. */
@@ -168,7 +172,8 @@ function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
   for (const side of bySide(children, (child) => child.right)) {
     if (!isRebuilt) side.sort((a, b) => a.dy - b.dy);
     const given = isRebuilt ? undefined : side.map(({ dy }) => dy);
-    const gap = given ? collisionPad : hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing;
+    const pad = side.some(hasLongName) ? longNamePad : collisionPad;
+    const gap = given ? pad : hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing;
     const outlines = outlinesOf(side);
     let heights = stack(outlines, gap, given);
     for (let round = 0; round < mostRounds && moveOut(side, outlines, heights, isRebuilt); round++) {
@@ -235,17 +240,25 @@ function covers(box: LayoutTreeNode, y: number, sibling: LayoutTreeNode, end: nu
   return (hasName && !isClear(length - nameInset - label.width, label.height)) || (countsLine && !isClear(0, 0));
 }
 
-/** A branch counts as level at the height of its end, but for its first part, where siblings cannot help meeting. */
+/** A branch counts as level at the height of its end, but for the first part of its bend. */
 function coverOwn(outline: Outline, node: LayoutTreeNode, x: number): void {
-  const { dx, room, organic, label, height, width } = node;
+  const { dx, dy, room, organic, label, height, width, children } = node;
   if (!node.parent) return;
-  const cover = (length: number, top: number, bottom: number): void => {
-    const inner = x - Math.sign(dx) * length;
-    outline.cover(stripAt(Math.min(inner, x)), stripAt(Math.max(inner, x)), top, bottom);
+  const cover = (length: number, top: number, bottom: number, beyond = 0): void => {
+    const [inner, outer] = [x - Math.sign(dx) * length, x + Math.sign(dx) * beyond];
+    outline.cover(stripAt(Math.min(inner, outer)), stripAt(Math.max(inner, outer)), top, bottom);
   };
   const half = (node.startThickness + node.endThickness) / 4;
-  if (organic) return cover(0.8 * Math.abs(dx), -half - (label.height || 20) - room.above - 4, half + room.below + 4);
-  cover(0.8 * Math.abs(dx), -half, half);
+  if (organic) {
+    const across = Math.abs(dx);
+    const { picture } = room;
+    const names = half + (label.height || 20);
+    cover(across - forkPart * (across - levelPart(node, across, dy)), -names - room.above - 4, half + room.below + 4);
+    if (!picture || picture.isPlaced) return;
+    const beyond = pictureOverhang(children.length > 0);
+    return cover(picture.width - beyond, -Math.max(names, pictureLift) - picture.height - 4, 0, beyond);
+  }
+  cover((1 - forkPart) * Math.abs(dx), -half, half);
   const reach = height / 2 + excessHeight(node) / 5;
   cover(width, -reach - room.above, reach + room.below);
 }
@@ -264,31 +277,23 @@ function fullLength(node: LayoutTreeNode): number {
   return Math.sign(node.depth) * Math.round(ownLength(node) + excessHeight(node) + inner);
 }
 
-/**
- * The line to a sibling further up or down would run over the text of a shorter one: none is shorter than those beyond it. A box is
- * left where it is.
- */
-function evenLengths({ children }: LayoutTreeNode): number[] {
+/** The line to a sibling further up or down would run over the text of one that bends sooner: none does. A box is left where it is. */
+function alikeLengths({ children }: LayoutTreeNode): number[] {
   const lengths = new Map<LayoutTreeNode, number>();
   for (const side of bySide(children, (child) => child.right)) {
     let [above, below] = [0, 0];
     for (const child of side.toSorted((a, b) => Math.abs(b.dy) - Math.abs(a.dy))) {
       const { dy, organic, width } = child;
       const full = fullLength(child);
-      const line = organic ? Math.max(Math.abs(full), clearLength(child)) : Math.abs(full) - width;
-      if (dy < levelHeight) above = Math.max(above, line);
-      if (dy > -levelHeight) below = Math.max(below, line);
+      const usual = Math.round(usualBend(child));
+      const bend = Math.min(usual, Math.abs(full) - (organic ? 0 : width));
+      if (dy < levelHeight) above = Math.max(above, bend);
+      if (dy > -levelHeight) below = Math.max(below, bend);
       const longest = Math.max(dy < levelHeight ? above : 0, dy > -levelHeight ? below : 0);
-      lengths.set(child, organic ? Math.sign(full) * longest : full);
+      lengths.set(child, organic ? Math.sign(full) * Math.max(longest, neededReach(child, dy)) : full);
     }
   }
   return children.map((child) => lengths.get(child) ?? 0);
-}
-
-/** The steeper, the further out must a name begin: there the lines of siblings have left each other. */
-function clearLength({ label, dx, dy }: LayoutTreeNode): number {
-  const steep = Math.min(1, Math.abs(dy / dx));
-  return Math.round((label.width + nameInset) / (1 - bundledPart * steep));
 }
 
 /** Where the branch ends once its text or its box has room on it at this height. It never gets shorter. */
@@ -306,19 +311,10 @@ function lengthened(node: LayoutTreeNode, dy: number): number {
       )
     );
   }
-  const needed = Math.min(ownLength(node), mostStrips * stripWidth) || 0;
-  const fits = (across: number): boolean => {
-    const hidden = Math.min(halfWidth / (across || 1), dy ? halfHeight / Math.abs(dy) : Infinity);
-    return Math.hypot(across, dy) * (1 - hidden) >= needed;
-  };
   const across = Math.abs(dx);
-  if (fits(across)) return side * across;
-  // The longer, the more room: the first step that fits is found by halves, however far away it is.
-  let [short, long] = [0, Math.ceil((needed + halfWidth) / 5) + 1];
-  while (long - short > 1) {
-    const middle = Math.floor((short + long) / 2);
-    if (fits(Math.round(across) + 5 * middle)) long = middle;
-    else short = middle;
-  }
-  return side * (Math.round(across) + 5 * long);
+  const hidden = Math.min(halfWidth / (across || 1), dy ? halfHeight / Math.abs(dy) : Infinity);
+  // Put steeply above or below its parent, it carries its name up or down.
+  const isSteep = across < usualBend(node) / (hasLongName(node) || node.room.picture ? 2 : 1);
+  const fits = isSteep && Math.hypot(across, dy) * (1 - hidden) >= ownLength(node);
+  return side * (fits ? across : Math.max(across, neededReach(node, dy)));
 }

@@ -20,6 +20,8 @@ export interface Room {
   below: number;
   /** So much of `bottom` is a list of tasks. A box with one, even a folded one, is as high as its content. */
   list?: number;
+  /** Stands above the end of an organic line, or where somebody has put it: then it needs no room. */
+  picture?: { width: number; height: number; isPlaced: boolean };
   /** The edges are at least these parts of the box: it is a picture that stretches with its text. */
   rim?: { side: number; top: number; bottom: number };
 }

@@ -69,7 +69,8 @@ function makeRoom(map: MindMap, node: LayoutTreeNode, room: Room): void {
   if (!cover) return;
   if (node.organic) {
     const size = pictureSizeOf(map, model, cover);
-    if (!cover.position) room.above += (cover.height ?? size?.height ?? 150) + 2 * gap;
+    const [width, height] = [cover.width ?? size?.width ?? 150, cover.height ?? size?.height ?? 150];
+    room.picture = { width, height, isPlaced: Boolean(cover.position) };
     return;
   }
   const align = cover.imageAlign ?? 'cover';

@@ -2,23 +2,11 @@ import { isLeftSide } from '../../../../shared/derive/branch_order';
 import { yieldingPatches } from '../../../../shared/derive/change';
 import { LIST_POSITION_INCREMENT, type ListItem, positionAt } from '../../../../shared/derive/list_position';
 import type { Point } from '../../../../shared/protocol/fields/entries';
+import { reachFrom } from '../../../tvl/layout/reach';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { inOneStep } from '../edit/step';
 import type { MindMap } from '../mindmap';
 import type { PaperView } from '../paper';
-
-/**
- * How organic branches stand that nobody has placed: as main branches, and further out, where a line has room for its first words. The
- * tree styles read only the side.
- */
-const reach = { main: { x: 190, first: -90, gap: 95 }, twig: { x: 175, first: -30, gap: 50 } };
-
-/** Large letters need more room. */
-function reachFrom({ parent, label }: LayoutTreeNode): typeof reach.main {
-  const { x, first, gap } = parent ? reach.twig : reach.main;
-  const scale = Math.min(2, Math.max(1, (label.lines[0]?.height ?? 0) / 28));
-  return { x: x * scale, first: first * scale, gap: gap * scale };
-}
 
 /** Only the central idea has two sides to choose from. */
 export const isRightOf = (parent: LayoutTreeNode, wantsRight: boolean): boolean =>
@@ -31,7 +19,7 @@ export function childrenOn(parent: LayoutTreeNode, isRight: boolean, moved?: Lay
     .toSorted((a, b) => a.dy - b.dy);
 }
 
-/** From the parent to a new branch that has `index` of these siblings above it. */
+/** From the parent to a new branch that has `index` of these siblings above it. The tree styles read only the side. */
 export function placeAmong(
   parent: LayoutTreeNode,
   isRight: boolean,

@@ -107,8 +107,8 @@ export function pressControlPoint(
 
 // Pictures
 
-/** The picture on an organic branch: where it stands, and the values that put it elsewhere. */
-function pictureOf({ model, branchShape }: LayoutTreeNode) {
+/** The picture on an organic branch: where it stands, and the values that put it elsewhere. Its line stays as long as it was for it. */
+function pictureOf({ model, branchShape, seenPlace: relative }: LayoutTreeNode) {
   const [cover, rect, start, end] = [
     model.get('coverImage'),
     branchShape?.imageBounds,
@@ -118,6 +118,7 @@ function pictureOf({ model, branchShape }: LayoutTreeNode) {
   if (!cover || !rect || !start || !end) return undefined;
   const at = ({ x, y, width, height }: Rect, more?: Partial<PaperItemCoverImage>): ItemValues => ({
     coverImage: { ...cover, position: absoluteToRelativePoint(start, end, x, y), width, height, ...more },
+    ...(relative && { relative }),
   });
   return { rect: { x: rect.x, y: rect.y, width: rect.width, height: rect.height }, rotation: cover.rotation ?? 0, at };
 }

@@ -11,6 +11,8 @@ export interface BranchNode {
   readonly children: readonly unknown[];
   /** Corrects the end of the line. */
   readonly offsetX?: number | undefined;
+  /** So much of the outer part of an organic line runs on at the height of its end. */
+  readonly level?: number | undefined;
   readonly startThickness?: number | undefined;
   readonly endThickness?: number | undefined;
   /** The sizes of the label's pieces, when its text runs along the line. */

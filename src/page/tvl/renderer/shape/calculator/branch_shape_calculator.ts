@@ -5,7 +5,7 @@ import { Rectangle } from '../core/rectangle';
 import type { BranchNode, ParentNode } from './branch_node';
 import { getBranchThicknessForDepth } from './branch_thickness';
 import { createBasicCurve, createCurve, createDecoratedCurve, createPlainCurve } from './curves';
-import { calculateImageBounds, calculateImagePoly, clearOfLabel } from './image_bounds';
+import { calculateImageBounds, calculateImagePoly, inPlace } from './image_bounds';
 import { calculateLabelBounds, createLabelPath, freeLength, MIN_BRANCH_LABEL_PAD } from './label_path';
 import { BranchEdgeStyle } from './util/branch_edge_styles';
 import type { Place } from '../core/point';
@@ -104,7 +104,7 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
   }
   const hidden = hiddenLength(shape, parent);
   const isCentred = textProperties.align === 'center';
-  const steep = isCentred ? steepness(curve, node) : 0;
+  const steep = isCentred ? Math.max(steepness(curve, node), Math.min(1, (node.level ?? 0) / 40)) : 0;
   const usual = hidden + steep * freeLength(curve, textWidth + hidden);
   const inset = isCentred && parent.depth === 0 ? Math.max(usual, insetWhereParted(curve, textWidth)) : usual;
   const labelPath = createLabelPath(curve, textWidth, textProperties, inset, shape);
@@ -115,7 +115,8 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
   const [start, end] = [shape.getStart(), shape.getEnd()];
   if (!stored || !start || !end) return;
   const sized = { ...node.model.marks.pictureSize, ...stored };
-  const coverImage = clearOfLabel(start, end, sized, textWidth > 2 ? labelPath : [], textHeight);
+  const names = textWidth > 2 ? labelPath : [];
+  const coverImage = inPlace(start, end, sized, names, textHeight, node.children.length > 0);
   shape.imageBounds = calculateImageBounds(start, end, coverImage);
   const hitBounds = new Rectangle();
   for (const [x, y] of calculateImagePoly(start, end, coverImage)) hitBounds.addPointXY(x, y);

@@ -8,14 +8,15 @@ type Corner = [x: number, y: number];
 type Placed = Pick<PaperItemCoverImage, 'position' | 'rotation' | 'width' | 'height'>;
 
 const defaultSize = 150;
-/** A picture without a place of its own stands above the tip of its branch, this far away and beyond it. */
-const overhang = 30;
+/** A picture without a place of its own stands above the tip of its branch, this far away, */
+export const pictureLift = 30;
+/** and this far beyond it, unless further branches begin there. */
+export const pictureOverhang = (isParent = false): number => (isParent ? -10 : 30);
 
 /** The picture on a branch between these ends, upright as before it is turned. Its corner moves with the branch. */
 export function calculateImageBounds(start: Place, end: Place, coverImage: Placed, pad = 0): Rectangle {
   const { width = defaultSize, height = defaultSize } = coverImage;
-  const x = end.x > start.x ? end.x - width + overhang : end.x - overhang;
-  const corner = coverImage.position ?? absoluteToRelativePoint(start, end, x, end.y - height - overhang);
+  const corner = coverImage.position ?? usualCorner(start, end, width, height, pictureOverhang());
   const [dx, dy] = [end.x - start.x, end.y - start.y];
   const place = relativeToAbsolutePoint(start.x, start.y, dx, dy, Math.hypot(dx, dy), corner.x, corner.y);
   const bounds = new Rectangle(place.x, place.y, width, height);
@@ -23,19 +24,27 @@ export function calculateImageBounds(start: Place, end: Place, coverImage: Place
   return bounds;
 }
 
-/** A picture without a place of its own rises until it is clear of the label, which may stand higher than the tip. */
-export function clearOfLabel(
+function usualCorner(start: Place, end: Place, width: number, height: number, overhang: number): Place {
+  const x = end.x > start.x ? end.x - width + overhang : end.x - overhang;
+  return absoluteToRelativePoint(start, end, x, end.y - height - pictureLift);
+}
+
+/** Gives a picture without a place of its own one that is clear of the label, which may stand higher than the tip, and of further branches. */
+export function inPlace(
   start: Place,
   end: Place,
   coverImage: Placed,
   labelPath: readonly Place[],
   textHeight: number,
+  isParent: boolean,
 ): Placed {
   if (coverImage.position) return coverImage;
-  const { x, y, width, height } = calculateImageBounds(start, end, coverImage);
+  const { width = defaultSize, height = defaultSize } = coverImage;
+  const placed = { ...coverImage, position: usualCorner(start, end, width, height, pictureOverhang(isParent)) };
+  const { x, y } = calculateImageBounds(start, end, placed);
   const under = labelPath.filter((point) => point.x > x - textHeight && point.x < x + width + textHeight);
   const top = Math.min(...under.map((point) => point.y)) - textHeight - height;
-  return top < y ? { ...coverImage, position: absoluteToRelativePoint(start, end, x, top) } : coverImage;
+  return top < y ? { ...placed, position: absoluteToRelativePoint(start, end, x, top) } : placed;
 }
 
 /** The closed outline of the picture as it stands, turned around its centre. */

@@ -36,8 +36,11 @@ function getControlPoints(
     const [dx, dy] = [end.x - start.x, end.y - start.y];
     return [start, ...relativeToAbsolutePoints(start.x, start.y, dx, dy, Math.hypot(dx, dy), stored), end];
   }
-  if (!organic || (!isMain && !linearShape)) return getStandardCurve(start, end);
-  if (!linearShape) return organicMainCurve(start, end);
+  if (!organic) return getStandardCurve(start, end);
+  if (!linearShape) {
+    const bent = isMain ? organicMainCurve : getStandardCurve;
+    return branch.level ? runningOn(bent, start, end, outwards * branch.level) : bent(start, end);
+  }
   const elbow = [start];
   const addInner = isMain ? BranchStyles.linearRoot : BranchStyles.linear;
   addInner(start.x, start.y, end.x, end.y, elbow, 1);
@@ -73,6 +76,19 @@ function organicMainCurve(start: Point, end: Point): Point[] {
   const isSteep = height > Math.abs(dx);
   const secondY = isSteep ? end.y + Math.sign(dy) * offset : (start.y + 7 * end.y) / 8;
   return [start, first, new Point((start.x + 3 * end.x) / 4, secondY), end];
+}
+
+/**
+ * Leaves the fork as if it ended sooner, and runs on level: the steeper, the later it gets there, without a hump or a kink. Where that
+ * would be at its end, it needs no further bend.
+ */
+function runningOn(bent: typeof getStandardCurve, start: Point, end: Point, level: number): Point[] {
+  const [dx, dy] = [end.x - level - start.x, end.y - start.y];
+  const [, first = start, second = start] = bent(start, new Point(start.x + dx, end.y));
+  const later = 0.38 * Math.abs(dy / dx);
+  const part = bent === organicMainCurve ? 1.07 + later : Math.max(1.03, 0.7 + later);
+  const isThereSooner = part + 0.1 < 1 + level / dx;
+  return [start, first, second, ...(isThereSooner ? [new Point(start.x + part * dx, end.y)] : []), end];
 }
 
 export const BranchEdgeStyle = { getControlPoints };
