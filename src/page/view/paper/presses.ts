@@ -24,6 +24,8 @@ export const isOnControl = ({ target }: Event): boolean =>
   target instanceof Element && target.closest(controls) !== null;
 /** These are there to be dragged: a finger needn't rest on them. */
 const handles = '.control-point, .image-control';
+/** On these, too, a finger that moves pushes the map: they only know clicks. */
+const marks = ':is(button, a):not(.node-add-target, [data-map-control] *, #paper-item-input-root *)';
 /** Such a press takes the bend away. */
 const isOffBend = ({ target, shiftKey }: PointerEvent): boolean =>
   shiftKey && target instanceof Element && target.matches('.control-point');
@@ -42,7 +44,12 @@ export function followPresses(map: PaperView, rules: PressRules): void {
 
   map.listenToDom(el, 'pointerdown', (event) => {
     press = undefined;
-    if (!event.isPrimary || event.button !== 0 || isOnControl(event)) return;
+    if (!event.isPrimary || event.button !== 0) return;
+    if (isOnControl(event)) {
+      const isMark = event.target instanceof Element && event.target.closest(marks) !== null;
+      if (isMark && event.pointerType === 'touch') scroller.startPan(event);
+      return;
+    }
     const item = map.getPaperItemForEvent(event);
     map.commands.stopEditing?.();
     map.focusByPointer();
@@ -51,7 +58,14 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     const isHandle = event.target instanceof Element && event.target.matches(handles);
     if (begin && (isHandle || event.pointerType !== 'touch')) begin();
     else if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);
-    else scroller.startPan(event, begin);
+    else {
+      const pickUp = (): void => {
+        // The menu that has opened under a finger goes.
+        map.trigger('mouse-drag-start');
+        begin?.();
+      };
+      scroller.startPan(event, begin && pickUp);
+    }
   });
   // The focus stays where it was put, on the map or in an editor that the press has opened.
   map.listenToDom(el, 'mousedown', (event) => isOnControl(event) || event.preventDefault());

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
+import { nextFrame, TestFingers, TestMouse } from '../../../kit/drag/test_mouse';
 import { startScreen } from '../../../test_screen';
 import type { Changes, Item } from '../elements';
 import { anElement, showBoard } from '../test_board';
@@ -81,3 +81,47 @@ test('All of the board fills the window, whatever is selected', async () => {
   canvas.scroller.fit(false);
   expect(fitted).toEqual(notes.map(() => canvas.scroller.getScrollerValues()));
 });
+
+test('The menu that opens under a resting finger goes once the finger drags, or a second one comes', async () => {
+  const { canvas, put } = await start();
+  const note = put('Larch', 400, 300);
+  const fingers = new TestFingers();
+  const menus = (): number => document.querySelectorAll('[role="menu"]').length;
+  const rest = async (): Promise<void> => {
+    const { x, y } = note.get('position');
+    await fingers.press({ x: x + 30, y: y + 20 });
+    await fingers.rest();
+    // No browser without a window opens one by itself.
+    const init = { pointerType: 'touch', clientX: x + 30, clientY: y + 20, bubbles: true, cancelable: true };
+    canvas.scene.elOf(note)?.dispatchEvent(new PointerEvent('contextmenu', init));
+    expect([menus(), canvas.selected]).toEqual([1, [note]]);
+  };
+  await rest();
+  await fingers.move({ x: 460, y: 360 });
+  await fingers.release();
+  expect([menus(), note.get('position')]).toEqual([0, { x: 430, y: 340 }]);
+  await rest();
+  await fingers.press({ x: 300, y: 500 });
+  expect(menus()).toBe(0);
+  await fingers.release();
+});
+
+test.each(['pen', 'marquee'] as const)(
+  'What a finger has drawn with the %s goes when a second one comes',
+  async (tool) => {
+    const { canvas, put } = await start();
+    put('Larch', 400, 300);
+    canvas.setTool(tool);
+    const fingers = new TestFingers();
+    await fingers.press({ x: 380, y: 280 });
+    await fingers.move({ x: 500, y: 380 });
+    expect([canvas.selection.size, canvas.el.querySelectorAll('.wet-ink').length]).toEqual(
+      tool === 'pen' ? [0, 1] : [1, 0],
+    );
+    await fingers.press({ x: 600, y: 380 });
+    await fingers.move({ x: 480, y: 380 }, { x: 680, y: 380 });
+    await fingers.release();
+    expect([canvas.scene.size, canvas.selection.size, canvas.el.querySelector('.wet-ink')]).toEqual([1, 0, null]);
+    expect(canvas.scroller.zoom).toBeCloseTo(2, 1);
+  },
+);

@@ -125,8 +125,8 @@ export function takePointer(canvas: Canvas): void {
     const { target, clientX: x, clientY: y, button, pointerType } = event;
     if (target instanceof Element && target.closest('.text-editor')) return;
     event.preventDefault();
-    // On a Mac it comes with a press of the main button and Ctrl, whose release would change the selection.
-    plan = {};
+    // On a Mac it comes with a press of the main button and Ctrl, whose release would change the selection. A finger may still drag.
+    plan = pointerType === 'touch' && plan.drag ? { drag: plan.drag, pans: true } : {};
     if (button !== 2 && !event.ctrlKey && pointerType !== 'touch') {
       const bounds = scene.boundsOf(canvas.selected);
       return showContextMenu(canvas, scroller.toClient(bounds ? centreOf(bounds) : canvas.middle));
