@@ -306,6 +306,20 @@ test('a change of style and back leaves the places as they were', async () => {
   expect(map.getBoundsForModel(twig)).toEqual(before);
 });
 
+test('an organic map that was a capture map for a while has its branches on both sides again', async () => {
+  const { map, idea, add } = await openMap({ themeId: 'organic' });
+  const mains = [-100, 100].flatMap((y) => [250, -250].map((x) => add(idea, 'Main', { relative: { x, y } })));
+  const twigs = mains.map((main) => add(main, 'Twig', { relative: { x: Math.sign(main.getX()) * 200, y: 0 } }));
+  const sides = () => [...mains, ...twigs].map((item) => Math.sign(item.getX()));
+  const before = sides();
+  for (const style of ['capture', 'organic']) {
+    map.model.trigger('setStyle', style);
+    map.flushLayout();
+  }
+  expect(sides()).toEqual(before);
+  expect(mains.map((main) => Math.sign(main.getY()))).toEqual([-1, -1, 1, 1]);
+});
+
 test.each([false, true])('a tree becomes organic on the sides where it was seen (folded: %s)', async (collapsed) => {
   const { map, idea, add } = await openMap();
   // Somebody has moved the branch across the centre since its twig was stored.

@@ -7,7 +7,7 @@ import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
 import { LayoutManager, type LayoutOptions } from '../../tvl/layout/layout_manager';
 import type { BranchPlace, MovedBranch, Placed } from './edit/step';
-import { besides, placesAround } from './mindmap/arrangement';
+import { besides, placeOnOwnSide, placesAround } from './mindmap/arrangement';
 import { Folds } from './mindmap/folds';
 import { isOnWords, touchesLine } from './mindmap/geometry';
 import { MapLayers } from './mindmap/layers';
@@ -152,8 +152,9 @@ export class MindMap extends PaperView {
 
   override placeOf(item: PaperItem): Point {
     const seen = this.layout.placeOf(item);
+    const { x, y } = seen ?? super.placeOf(item);
+    if (this.model.isCaptureTheme()) return placeOnOwnSide(this, item, { x: Math.abs(x), y });
     if (seen) return seen;
-    const { x, y } = super.placeOf(item);
     // In a tree it stands on the side of its main branch, whatever is stored.
     const { depth } = item.marks;
     return { x: depth && !this.model.isOrganicTheme() ? Math.sign(depth) * Math.abs(x) : x, y };

@@ -2,6 +2,7 @@ import { isLeftSide } from '../../../../shared/derive/branch_order';
 import { isEqual } from '../../../../shared/json';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { BranchPlace, MovedBranch, Placed } from '../edit/step';
 import type { MindMap } from '../mindmap';
 
@@ -56,6 +57,18 @@ export function seenPlaces(map: MindMap): MovedBranch[] {
   return items
     .map((item) => ({ paperItemId: item.id, relative: map.placeOf(item), from: item.get('relative') }))
     .filter(({ relative, from }) => !isEqual(relative, from));
+}
+
+/** On a capture map all stand on the right. Elsewhere each is still on the side that was chosen for its main branch. */
+export function placeOnOwnSide({ layout }: MindMap, item: PaperItem, { x, y }: Point): Point {
+  let main = layout.lookupNode(item.id, true);
+  while (main?.parent?.parent) main = main.parent;
+  if (!main?.parent) return { x, y };
+  const isLeft = ({ model }: LayoutTreeNode): boolean => isLeftSide(model.getX());
+  const side = isLeft(main);
+  const besides = main.model === item ? main.parent.children.filter((each) => isLeft(each) === side) : [];
+  const middle = ((besides[0]?.dy ?? 0) + (besides.at(-1)?.dy ?? 0)) / 2;
+  return { x: side ? -x : x, y: Math.round(y - middle) };
 }
 
 /** The branch goes to the other side, and most of what hangs on it would now stand behind it. */

@@ -326,3 +326,27 @@ test('a branch on top of its parent has a shape without NaN', () => {
   expect(shape.getCenter()).toMatchObject({ x: 0, y: 0 });
   expect(new BranchShape().pointIntersectsPath(0, 0)).toBe(false);
 });
+
+test.each([
+  ['arrow', 300, 0, [65, 0]],
+  ['arrow', -300, 0, [-65, 0]],
+  ['dot', 0, 300, [0, 40]],
+  ['none', 300, 0, [0, 0]],
+] as const)(
+  'a mark of the kind "%s" at the start of a line to (%i, %i) stands beside the central idea',
+  (arrowStartStyle, x, y, start) => {
+    const model = aBranch({ edgeShape: 'curve', arrowStartStyle });
+    const shape = BranchShapeCalculator.calculate(store, { ...aNode(x, y, model), width: 0 }, root, true, true, 60);
+    expect(rounded(shape.getBranchPath()?.slice(0, 1) ?? [])).toEqual([start]);
+  },
+);
+
+test.each([0, 1])('a long name changes nothing of how its line leaves the fork (%i levels down)', (depth) => {
+  const lineTo = (x: number, level: number) =>
+    BranchShapeCalculator.calculate(store, { ...aNode(x, 200), width: 0, level }, { ...root, depth }, true, true, 60);
+  const [usual, long] = [lineTo(175, 0), lineTo(675, 500)];
+  expect(long.guidePoints?.slice(0, 3)).toEqual(usual.guidePoints?.slice(0, 3));
+  // It has no hump.
+  const { y, height } = new Curve(long.guidePoints).getBounds();
+  expect(y + height).toBeCloseTo(200, 0);
+});

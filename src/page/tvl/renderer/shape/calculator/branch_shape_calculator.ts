@@ -50,12 +50,26 @@ function calculate(
   shape.tapered = widths[0] !== widths[1] && curve.validateCurve();
   const decoration = decorations.get(edgeShape);
   shape.branchPath = decoration ? createDecoratedCurve(guidePoints, ...decoration) : drawnPath(curve, guidePoints);
+  const hasMark = (model.getArrowStartStyle() ?? 'none') !== 'none';
+  if (organic && parent.depth === 0 && hasMark && !shape.tapered) shape.branchPath = outside(shape.branchPath, parent);
 
   shape.labelPath = [];
   shape.labelOverflowPath = [];
   const boxShape = organic ? (model.getBoxShape(entityManager) ?? 'none') : 'box';
   if (boxShape === 'none') placeOnLine(shape, curve, node, parent);
   return shape;
+}
+
+/** The line without what lies under the box of the central idea, where the mark at its start would be hidden. */
+function outside(path: readonly Place[], { x, y, width, height = 0 }: ParentNode): Place[] {
+  /** Up to 1 within the box. */
+  const distance = (point: Place): number =>
+    Math.max(Math.abs(point.x - x) / (width / 2), Math.abs(point.y - y) / (height / 2));
+  const first = path.findIndex((point) => distance(point) > 1);
+  const [from, to] = [path[first - 1], path[first]];
+  if (!from || !to) return [...path];
+  const part = (1 - distance(from)) / (distance(to) - distance(from));
+  return [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }, ...path.slice(first)];
 }
 
 const widthsOf = (
