@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Events } from '../../../base/halvoran/events';
@@ -187,8 +187,10 @@ test('the plus of the selected branch waits for a hand that touches lines and ot
   const { map, at, select, shelves, boards, permit } = await openGarden({ themeId: 'speed' });
   select(shelves);
   const owner = (): string | undefined => find('#addChildRight').dataset['itemId'];
-  const passing = [at(permit), at(boards)];
-  for (const place of passing) {
+  // However busy the machine is, the hand is quick.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const place of [at(permit), at(boards)]) {
     await mouse.hover(place);
     expect([map.hoverModel === shelves, owner()]).toEqual([false, shelves.id]);
   }
@@ -196,8 +198,9 @@ test('the plus of the selected branch waits for a hand that touches lines and ot
   const beside = map.scroller.toClient(line.getPointAtLength(line.getTotalLength() / 4));
   expect(document.elementFromPoint(beside.x, beside.y)).toBe(line);
   await mouse.hover(beside);
-  await new Promise((done) => setTimeout(done, lingerMs + 50));
+  vi.advanceTimersByTime(2 * lingerMs);
   expect(owner()).toBe(shelves.id);
+  vi.useRealTimers();
   await mouse.click(find('#addChildRight'));
   await userEvent.keyboard('Nails{Enter}');
   expect(outlineOf(map)).toContain('Shelves(Boards Paint Nails)');

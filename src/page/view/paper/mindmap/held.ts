@@ -2,7 +2,7 @@ import type { Point } from '../../../../shared/protocol/fields/entries';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
-import { touches } from './geometry';
+import { touches, touchesBox, touchesLine } from './geometry';
 
 type Anchors = readonly { node: LayoutTreeNode; x: number; y: number }[];
 
@@ -32,8 +32,11 @@ function anchorOn({ model }: MindMap, node: LayoutTreeNode): Anchors[number] {
 }
 
 function isInSight({ layout, scroller }: MindMap, node: LayoutTreeNode): boolean {
+  const window = scroller.getVisibleRect();
+  // Of thousands that are selected most are far away: no line is worked out for those.
+  if (!touchesBox(node, window) && !touchesLine(node, window)) return false;
   const { x, y, width, height } = layout.getBoundsForNode(node);
-  return touches(scroller.getVisibleRect(), x, y, x + width, y + height, 0);
+  return touches(window, x, y, x + width, y + height, 0);
 }
 
 /** To be asked before a layout. */
