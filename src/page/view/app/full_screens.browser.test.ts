@@ -13,7 +13,7 @@ import { anElement, showBoard } from '../project_board/test_board';
 import { MapScreen, maps } from './map_screen';
 import { crosses, hides, leaves, type Line, linesIn, touch, type Writing, writingsIn } from './test_legible';
 
-// Screens as full as people fill them: names, dates and lines must leave each other free.
+// Screens as full as people fill them: names, dates, marks and lines must leave each other free, and texts stay inside their shapes.
 
 /** What is drawn, once it has come to rest. */
 interface Picture {

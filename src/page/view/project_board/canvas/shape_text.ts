@@ -12,6 +12,7 @@ const outlines: ReadonlyMap<string | null, Outline> = new Map([
 ]);
 /** As the style sheet has them. */
 const [fontSize, lineHeightOnBoard, paddingOfCollections] = [17, 1.4, 12];
+const blankWidth = 6;
 /** Above and below the text. */
 const leastGap = 9;
 /** The row of marks below the text. */
@@ -45,8 +46,8 @@ export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean): stri
   const isCentred = item.get('textProperties').align === 'center';
   let best = { share: 0.5, part: 0.5, cost: Infinity };
   for (const share of shares) {
-    // The browser breaks lines a little earlier than they are measured.
-    const room = share * width - 2;
+    // On a whiteboard the blank at the end of a line takes room, too.
+    const room = share * width - blankWidth;
     const lines: Size[] = wrapLabel(text, room).lines.map((line) => ({
       width: isCentred ? line.width : room,
       height: (line.height * lineHeightOnBoard) / lineHeight,
