@@ -168,7 +168,14 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
   const search = { query: 'secret', start: 1 };
   const { userId } = people.Ann.client;
   return {
-    init: [{ projectIds: [projectId, 'open-project'], paperIds: ['map', 'locked'], projectBoardIds: ['wall'] }],
+    init: [
+      {
+        projectIds: [projectId, 'open-project'],
+        paperIds: ['map', 'locked'],
+        projectBoardIds: ['wall'],
+        discussionIds: idsOf('DISCUSSION'),
+      },
+    ],
     getMessages: [{ start: 1 }],
     getEntity: Object.entries(pathWords).flatMap(([kind, word]) =>
       idsOf(kind === 'ZOOM_MEETING' ? 'VIDEO_MEETING' : (kind as EntityKind)).map((id) => ({ word, id })),

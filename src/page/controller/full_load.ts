@@ -72,6 +72,7 @@ function take(
   const { entityManager, outboundMessageManager, inboundMessageManager, inbound } = session;
   if (!user) return;
   DocStore.setDbUpdateInProgress();
+  entityManager.keepOpened();
   let emptied: Promise<void>;
   try {
     emptied = entityManager.emptyEntityDatabases();

@@ -1,4 +1,5 @@
 import type { AnswerOf, InitRequest } from '../../shared/protocol/routes';
+import { boardSettings } from '../model/user_boards';
 import type { Service } from '../sync/api/service';
 import type { EntityManager } from '../sync/entity_manager';
 import type { Session } from './session';
@@ -13,17 +14,54 @@ export function prepareUser({ entityManager, outboundMessageManager }: Session, 
 }
 
 export const boardLists = ['projectIds', 'paperIds', 'projectBoardIds'] as const;
+const held = {
+  projectIds: 'PROJECT',
+  paperIds: 'PAPER',
+  projectBoardIds: 'PROJECT_BOARD',
+  discussionIds: 'DISCUSSION',
+} as const;
 
-/** The boards that are held in full, with those on screen: without their contents a load would take them away. */
-export function boardsInUse({ entityManager, window }: Session): InitRequest {
+/**
+ * What a load of everything has to bring in full, or it would take it away: all that was opened here, what is on screen, and what else
+ * is `asked` for. At the start nothing is there to be taken away, and nobody waits for what only maps and whiteboards show.
+ */
+export function contentsInUse({ entityManager, window }: Session, asked: InitRequest, isStart = false): InitRequest {
   const onScreen = window.contentOnScreen();
-  const held = { projectIds: 'PROJECT', paperIds: 'PAPER', projectBoardIds: 'PROJECT_BOARD' } as const;
-  const request: InitRequest = {};
-  for (const list of boardLists) {
-    const ids = new Set([...(onScreen[list] ?? []), ...entityManager.idsHeldInFull(held[list])]);
-    if (ids.size) request[list] = [...ids];
+  const request = { ...asked };
+  const lists = [
+    'projectIds',
+    'discussionIds',
+    ...(isStart ? [] : (['paperIds', 'projectBoardIds'] as const)),
+  ] as const;
+  for (const list of lists) {
+    const ids = [...(asked[list] ?? []), ...(onScreen[list] ?? []), ...entityManager.idsHeldInFull(held[list])];
+    if (ids.length) request[list] = [...new Set(ids)];
   }
   return request;
+}
+
+/**
+ * Fetches the boards that were opened here before and whose contents a load has left out, or lost: one after the other, behind whatever
+ * somebody does, and each is on disk before the next. So hardly anything is missing whenever the connection goes or the program ends.
+ */
+export function bringBackBoards(session: Session): void {
+  const { entityManager } = session;
+  const { needs } = entityManager;
+  let isWaiting = false;
+  const goOn = async (): Promise<void> => {
+    if (isWaiting) return;
+    isWaiting = true;
+    await session.during(entityManager.whenWritten());
+    isWaiting = false;
+    const { user, missingBoards } = entityManager;
+    const openedAt = ({ kind, id }: (typeof missingBoards)[number]): string =>
+      (user && boardSettings(user.attributes, kind, id)?.lastOpenedAt) ?? '';
+    // Those that were opened last come first. The one that is on its way tells when it is here.
+    const ordered = missingBoards.toSorted((a, b) => (openedAt(a) < openedAt(b) ? 1 : -1));
+    ordered.every(({ kind, id }) => needs.contentsOf(kind, id));
+  };
+  needs.on('changed', () => void goOn());
+  void goOn();
 }
 
 /** Marks the boards whose contents were asked for, and lets open chats load their history again. */

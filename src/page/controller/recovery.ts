@@ -4,7 +4,7 @@ import { Common, isUnregistered } from '../sync/api/common';
 import type { ApiResult } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { loadAll } from './full_load';
-import { boardsInUse } from './loaded_data';
+import { contentsInUse } from './loaded_data';
 import { generateClientId, register } from './registration';
 import type { Session } from './session';
 
@@ -109,7 +109,7 @@ export class Recovery {
     const answered = this.#wanted;
     this.#wanted = undefined;
     try {
-      if (await loadAll(session, () => ({ ...boardsInUse(session), update: true }))) return true;
+      if (await loadAll(session, () => contentsInUse(session, { update: true }))) return true;
     } catch (error) {
       reportFailure('Unable to load everything anew', error);
       // The stores may have been emptied for it.

@@ -61,6 +61,8 @@ const names = ({ entityManager }: Session): string[] =>
     .getCollection('PROJECT')
     .models.filter(({ attributes }) => attributes.type === 'NORMAL')
     .map((board) => board.get('name'));
+const removeAll = (store: string): Promise<void> =>
+  new Promise((resolve) => hostBridge.storeRemove(store, {}, () => resolve()));
 const addBoard = (session: Session, name: string): string =>
   session.entityManager.addEntity({ entityType: 'PROJECT', attributes: { name } }).id;
 const addTask = (session: Session, projectId: string | null = null): string =>
@@ -76,7 +78,7 @@ const settled = ({ inbound, outboundMessageManager }: Session): Promise<void> =>
   );
 /** The next calls of that name get this answer, as long as the answered function is not called. */
 function answerWith(
-  name: 'init' | 'register' | 'sync' | 'getMessages' | 'getEntity' | 'getServerTime',
+  name: 'init' | 'status' | 'register' | 'sync' | 'getMessages' | 'getEntity' | 'getServerTime',
   result: ApiResult,
 ): () => void {
   const answer = (...given: unknown[]): { abort: () => void } => {
@@ -195,6 +197,64 @@ it('does not take a new map for held in full when the load that brings it leaves
   expect(entityManager.getCollection('PAPER').get(paperId)).toBeDefined();
   expect(entityManager.getCollection('PAPER_ITEM')).toHaveLength(0);
   expect(entityManager.idsHeldInFull('PAPER')).toEqual([]);
+});
+
+it.each<[string, (opened: Record<string, string[]>) => unknown]>([
+  ['an update', () => DocStore.set('lastSuccessfulInitVersion', 'an earlier one')],
+  [
+    'an end in the middle of storing',
+    async (opened) => {
+      await DocStore.set('openedBefore', opened);
+      await Promise.all([DocStore.set('dbUpdateInProgress', true), DocStore.set('loadedPaperIds', null)]);
+      await Promise.all([DocStore.set('loadedProjectBoardIds', null), removeAll('PAPER_ITEM')]);
+    },
+  ],
+  [
+    'the loss of a store',
+    async () => {
+      await DocStore.set('fullLoadNeeded', true);
+      await removeAll('PAPER');
+    },
+  ],
+])('brings back all that was opened here after %s, with or without a connection at first', async (_what, happen) => {
+  const { session: first } = await start();
+  const other = new OtherClient(service);
+  await other.register();
+  const [paperId, projectBoardId] = [await other.create('PAPER', {}), await other.create('PROJECT_BOARD', {})];
+  const entityId = await other.create('TASK', { projectId: await other.create('PROJECT', {}) });
+  const linkedEntities = [{ entityId, entityType: 'TASK' }];
+  await other.create('PAPER_ITEM', { type: 'node', importance: 1, paperId, linkedEntities });
+  await other.create('PROJECT_BOARD_ITEM', { type: 'note', projectBoardId });
+  await settled(first);
+  for (const [type, id] of [
+    ['PAPER', paperId],
+    ['PROJECT_BOARD', projectBoardId],
+  ] as const) {
+    await first.entityManager.reloadEntity(type, id);
+  }
+  await end(first);
+  const isWhole = ({ entityManager }: Session): boolean =>
+    entityManager.getCollection('PAPER').get(paperId)?.loaded === true &&
+    entityManager.getCollection('PROJECT_BOARD').get(projectBoardId)?.loaded === true &&
+    entityManager.getCollection('PAPER_ITEM').length === 1 &&
+    entityManager.getCollection('PROJECT_BOARD_ITEM').length === 1 &&
+    entityManager.getCollection('TASK').has(entityId);
+
+  await happen({ PAPER: [paperId], PROJECT_BOARD: [projectBoardId] });
+  const restore = [answerWith('register', { status: 0 }), answerWith('status', { status: 0 })];
+  const { session: offline } = await start();
+  const map = offline.entityManager.getCollection('PAPER').get(paperId);
+  // Without its branches it must not pass for an empty one.
+  expect(map?.loaded === true).toBe(
+    map !== undefined && offline.entityManager.getCollection('PAPER_ITEM').length === 1,
+  );
+  for (const back of restore) back();
+  await vi.waitFor(() => expect(isWhole(offline)).toBe(true), 5000);
+  await end(offline);
+
+  await happen({ PAPER: [paperId], PROJECT_BOARD: [projectBoardId] });
+  const { session: online } = await start();
+  await vi.waitFor(() => expect(isWhole(online)).toBe(true), 5000);
 });
 
 it('shows what it has when the full load fails, and catches up with it as soon as it can', async () => {

@@ -3,7 +3,7 @@ import { DocStore } from '../sync/storage/doc_store';
 import { storedVersion } from '../sync/stored_form';
 import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 import { loadAll } from './full_load';
-import { maybeGetPulse, prepareUser } from './loaded_data';
+import { bringBackBoards, contentsInUse, maybeGetPulse, prepareUser } from './loaded_data';
 import { longestRetryWaitMs } from './recovery';
 import { register } from './registration';
 import type { Session } from './session';
@@ -42,7 +42,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   // Before the first sign-in there was nothing to lose.
   if (loss && (stored.authUserId || loss.keptFile)) session.window.unsentLost(loss.keptFile);
 
-  const isLoadOwed = await loadBy(session, road, stored, await session.during(withLoadedBoards(asked)));
+  const isLoadOwed = await loadBy(session, road, stored, () => contentsInUse(session, asked, true));
   if (isLoadOwed === undefined) return 'unreachable';
   const { user } = session.entityManager;
   if (user) void DocStore.set('authUser', { ...user.attributes });
@@ -57,6 +57,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
 async function takePart(session: Session): Promise<void> {
   await session.during(session.entityManager.whenWhole());
   if (!session.recovery.open()) session.inbound.open();
+  bringBackBoards(session);
 }
 
 function isAllStored(stored: StoredStart): boolean {
@@ -89,9 +90,9 @@ async function loadBy(
   session: Session,
   road: OpenRoad,
   { authUserId }: StoredStart,
-  request: InitRequest,
+  wanted: () => InitRequest,
 ): Promise<boolean | undefined> {
-  if (road.kind === 'full' && (await loadAll(session, () => request))) return false;
+  if (road.kind === 'full' && (await loadAll(session, wanted))) return false;
   const { entityManager } = session;
   // Without an owner, what the stores hold may be somebody else's.
   if (authUserId) {
@@ -105,7 +106,7 @@ async function loadBy(
       return (await session.during(DocStore.get('fullLoadNeeded'))) === true;
     }
   }
-  return road.kind === 'local' && (await loadAll(session, () => request)) ? false : undefined;
+  return road.kind === 'local' && (await loadAll(session, wanted)) ? false : undefined;
 }
 
 /** The file of people was lost, which also asks for a load of everything. Until the service answers, the rest can be used. */
@@ -135,10 +136,4 @@ async function keepPair(road: OpenRoad): Promise<void> {
   if (road.kind === 'offline') return;
   await DocStore.set('channelId', road.channelId);
   await DocStore.set('sequenceNumber', road.sequenceNumber);
-}
-
-/** The boards that were held in full before stay so. */
-async function withLoadedBoards(asked: InitRequest): Promise<InitRequest> {
-  const projectIds = [...new Set([...(asked.projectIds ?? []), ...((await DocStore.get('loadedProjectIds')) ?? [])])];
-  return projectIds.length ? { ...asked, projectIds } : asked;
 }

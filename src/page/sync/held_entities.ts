@@ -19,12 +19,15 @@ import type { LocalStore } from './storage/local_store';
 import { storedForm } from './stored_form';
 
 const boardKinds = ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const;
+const openedKinds = [...boardKinds, 'DISCUSSION'] as const;
 type BoardKind = (typeof boardKinds)[number];
+type OpenedKind = (typeof openedKinds)[number];
 const loadedKeys = {
   PROJECT: 'loadedProjectIds',
   PAPER: 'loadedPaperIds',
   PROJECT_BOARD: 'loadedProjectBoardIds',
 } as const;
+const itemKinds = { PROJECT: 'TASK', PAPER: 'PAPER_ITEM', PROJECT_BOARD: 'PROJECT_BOARD_ITEM' } as const;
 
 /** The collections with their local databases, and which boards and chats they hold in full. */
 export class HeldEntities {
@@ -35,8 +38,16 @@ export class HeldEntities {
   readonly #collections = new Map<EntityKind, unknown>();
   readonly #makers = new Map<EntityKind, (attributes: Attributes) => AnyEntity>();
   readonly #marks = new LoadedMarks(DocStore, () => this.core.databases.written());
-  /** Marked as held in full, but not in the stores. */
-  readonly #lostBoards: { kind: BoardKind; id: string }[] = [];
+  /**
+   * What was opened on this machine, and stays here from then on. After a loss, and while everything is loaded anew, its contents are
+   * still to come.
+   */
+  readonly #opened: Readonly<Record<OpenedKind, Set<string>>> = {
+    PROJECT: new Set(),
+    PAPER: new Set(),
+    PROJECT_BOARD: new Set(),
+    DISCUSSION: new Set(),
+  };
 
   constructor(outbound: OutboundMessageManager, storeOf?: (kind: EntityKind) => LocalStore) {
     const records = new EntityRecords();
@@ -115,6 +126,11 @@ export class HeldEntities {
       // A damaged one has begun anew by now.
       await databases.load(kinds);
     }
+    const before = await DocStore.get('openedBefore');
+    for (const kind of openedKinds) {
+      const marked = await (kind === 'DISCUSSION' ? this.#marks.chatIds() : this.#marks.idsOf(loadedKeys[kind]));
+      for (const id of [...marked, ...(before?.[kind] ?? [])]) this.#opened[kind].add(id);
+    }
   }
 
   /** Some of what was stored could not be read, and the service has not been asked for it yet. */
@@ -129,6 +145,12 @@ export class HeldEntities {
   async emptyEntityDatabases(): Promise<void> {
     console.log('EM: emptying entity databases');
     await Promise.all([...this.databaseNames.map((kind) => this.core.databases.empty(kind)), this.#marks.clearAll()]);
+  }
+
+  /** Before everything is loaded anew: however that ends, what was opened here belongs here. */
+  keepOpened(): void {
+    const lists = openedKinds.map((kind): [string, string[]] => [kind, this.idsHeldInFull(kind)]);
+    void DocStore.set('openedBefore', Object.fromEntries(lists));
   }
 
   /** What is still changed here stays in memory: the stores are there for whoever comes next. */
@@ -148,8 +170,10 @@ export class HeldEntities {
       for (const board of this.getCollection(kind)?.models ?? []) board.loaded = false;
     }
     for (const discussion of this.getCollection('DISCUSSION')?.models ?? []) discussion.tasksLoaded = false;
-    this.#lostBoards.length = 0;
     this.loading.replace(options);
+    for (const kind of openedKinds) {
+      for (const id of this.#opened[kind]) if (!this.getCollection(kind)?.get(id)) this.#forget(kind, id);
+    }
   }
 
   /** Spares `loadEntitiesFromDatabase` the wait for the stores. */
@@ -168,11 +192,8 @@ export class HeldEntities {
     this.core.context.aheadUntil = (await DocStore.get('newestAnswer')) ?? 0;
     await this.loading.loadFromDatabases();
     for (const kind of boardKinds) {
-      for (const id of await this.#marks.idsOf(loadedKeys[kind])) {
-        const board = this.getCollection(kind)?.get(id);
-        if (board) board.loaded = true;
-        else this.#lostBoards.push({ kind, id });
-      }
+      if (this.core.databases.lossOf(itemKinds[kind])) continue;
+      for (const id of await this.#marks.idsOf(loadedKeys[kind])) markLoaded(this.getCollection(kind)?.get(id));
     }
     for (const id of await this.#marks.idsOf('discussionIdsWithLoadedTasks')) {
       const discussion = this.getCollection('DISCUSSION')?.get(id);
@@ -180,10 +201,18 @@ export class HeldEntities {
     }
   }
 
-  /** The boards that are held in full, or were until their store was lost. */
-  idsHeldInFull(kind: BoardKind): string[] {
-    const lost = this.#lostBoards.filter((board) => board.kind === kind);
-    return [...this.getCollection(kind).models.filter(({ loaded }) => loaded), ...lost].map(({ id }) => id);
+  /** The boards whose contents belong here, whatever has become of them, and the chats with what was written last. */
+  idsHeldInFull(kind: OpenedKind): string[] {
+    return [...this.#opened[kind]];
+  }
+
+  /** The boards that were opened here and whose contents have not come back yet. */
+  get missingBoards(): { kind: BoardKind; id: string }[] {
+    return boardKinds.flatMap((kind) =>
+      this.idsHeldInFull(kind).flatMap((id) =>
+        this.getCollection(kind).get(id)?.loaded === false ? { kind, id } : [],
+      ),
+    );
   }
 
   /** Once everything that was changed until now is on disk. */
@@ -199,6 +228,7 @@ export class HeldEntities {
   setBoardLoaded(kind: BoardKind, board: ModelOf<BoardKind>, isPersisted: boolean, done?: () => void): void {
     console.log('EM: board loaded', kind, board.id);
     board.loaded = true;
+    this.#opened[kind].add(board.id);
     this.#mark(loadedKeys[kind], board.id, isPersisted, done);
   }
 
@@ -218,6 +248,7 @@ export class HeldEntities {
   setDiscussionLoaded(discussion: Discussion, heldFrom: string, isPersisted: boolean, done?: () => void): void {
     console.log('EM: setDiscussionLoaded', discussion.id, heldFrom);
     discussion.lastDiscussionMessageCreatedAt = heldFrom;
+    this.#opened.DISCUSSION.add(discussion.id);
     if (isPersisted) this.#marks.setDate(discussion, heldFrom, done);
     else done?.();
   }
@@ -230,22 +261,22 @@ export class HeldEntities {
 
   setProjectNotLoaded(projectId: string): void {
     console.log('EM: setProjectNotLoaded', projectId);
-    this.#marks.clear('loadedProjectIds', projectId);
+    this.#forget('PROJECT', projectId);
   }
 
   setPaperNotLoaded(paperId: string): void {
     console.log('EM: setPaperNotLoaded', paperId);
-    this.#marks.clear('loadedPaperIds', paperId);
+    this.#forget('PAPER', paperId);
   }
 
   setProjectBoardNotLoaded(projectBoardId: string): void {
     console.log('EM: setProjectBoardNotLoaded', projectBoardId);
-    this.#marks.clear('loadedProjectBoardIds', projectBoardId);
+    this.#forget('PROJECT_BOARD', projectBoardId);
   }
 
   setDiscussionNotLoaded(discussionId: string): void {
     console.log('EM: setDiscussionNotLoaded', discussionId);
-    this.#marks.clearDate(discussionId);
+    this.#forget('DISCUSSION', discussionId);
   }
 
   setDiscussionTasksNotLoaded(discussionId: string): void {
@@ -256,6 +287,12 @@ export class HeldEntities {
   protected find<K extends EntityKind>(kind: K, id: string): ModelOf<K> | undefined {
     // The compiler can't follow the kind from its collection to its model.
     return this.getCollection(kind)?.get(id) as ModelOf<K> | undefined;
+  }
+
+  #forget(kind: OpenedKind, id: string): void {
+    this.#opened[kind].delete(id);
+    if (kind === 'DISCUSSION') this.#marks.clearDate(id);
+    else this.#marks.clear(loadedKeys[kind], id);
   }
 
   #mark(key: Parameters<LoadedMarks['set']>[0], id: string, isPersisted: boolean, done?: () => void): void {

@@ -58,6 +58,11 @@ export class LoadedMarks {
     return (await this.store.get(key)) ?? [];
   }
 
+  async chatIds(): Promise<string[]> {
+    await this.#last;
+    return Object.keys((await this.store.get('loadedDiscussionDates')) ?? {});
+  }
+
   #follow(contents: Promise<void>): void {
     const before = this.#last;
     this.#last = (async (): Promise<void> => {

@@ -27,6 +27,16 @@ test('what is named in one turn is fetched with one request, and once', async ()
   await expect.poll(paths).toEqual(['branches/a']);
 });
 
+test('after a load of everything it is told that it is worth asking again, also where nothing had to be fetched before', () => {
+  const { entityManager } = client;
+  entityManager.loadEntities({ data: { tasks: [{ _id: 'a' }] } });
+  expect(entityManager.needs.tasks(['a'])).toBe(true);
+  const changed = vi.fn();
+  entityManager.needs.on('changed', changed);
+  Events.trigger('app:reloaded');
+  expect(changed).toHaveBeenCalledOnce();
+});
+
 test('without a connection nothing is asked for until it is back', async () => {
   const { needs } = client.entityManager;
   needs.tasks(['a']);

@@ -71,6 +71,7 @@ export class Needs extends Emitter<{ changed: [] }> {
 
   /** Answers whether all that there is of these tasks is here. */
   tasks(ids: Iterable<string>): boolean {
+    this.#watch();
     const tasks = this.#store.getCollection('TASK');
     const named = [...ids];
     this.#renew(named);
@@ -204,7 +205,10 @@ export class Needs extends Emitter<{ changed: [] }> {
     this.trigger('changed');
   }
 
-  /** What was refused may be in sight once the person belongs to another board. */
+  /**
+   * What was refused may be in sight once the person belongs to another board. A load of everything also takes away what nobody had to
+   * fetch: whoever has named anything at all hears of it.
+   */
   #watch(): void {
     if (this.#isWatching) return;
     this.#isWatching = true;

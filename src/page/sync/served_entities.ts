@@ -1,8 +1,10 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { Types } from '../../shared/protocol/kinds';
 import { i18n } from '../../shared/i18n/current';
+import { conf } from '../base/conf';
 import type { AnyEntity, ModelOf } from '../collection/entities';
-import { HeldEntities, markLoaded } from './held_entities';
+import { isBoardKind } from '../model/user_boards';
+import { HeldEntities } from './held_entities';
 import { Needs } from './needs';
 import type { OutboundMessageManager } from './outbound_message_manager';
 import { type AnsweredUpTo, type EntityAnswerResult, EntityRetrieval } from './retrieval';
@@ -90,7 +92,10 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
   /** Takes the service's present state in place of what is held. Answers false when the service could not be asked. */
   async reloadEntity(type: EntityKind, id: string): Promise<boolean> {
     const hasAnswered = await this.#retrieval.reload(type, id);
-    if (hasAnswered) markLoaded(this.find(type, id));
+    if (hasAnswered && isBoardKind(type)) {
+      const board = this.find(type, id);
+      if (board) this.setBoardLoaded(type, board, conf.supportOffline);
+    }
     return hasAnswered;
   }
 

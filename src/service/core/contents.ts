@@ -1,4 +1,5 @@
 import { isNews } from '../../shared/derive/discussion';
+import { projectDefaults } from '../../shared/protocol/fields/project';
 import { type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import { addUsers, colleaguesOn } from './named';
@@ -127,6 +128,34 @@ export function addNewestMessage(work: Work, payload: Payload, discussionId: str
   for (const message of newestMessages(work, discussionId)) payload.addHeld(held('DISCUSSION_MESSAGE', message));
 }
 
+/** Some see a task on a map and not the board that it stands on. Of that they get no more than it takes to show the task. */
+function asSeen(work: Work, board: Held<'PROJECT'>): Held<'PROJECT'> {
+  // What is open to everybody is no secret for the guest of another board.
+  if ([work.actor.userId, ''].some((reader) => sightOf(work, board, reader) === 'yes')) return board;
+  const { _id, version, createdAt, type, archived, visibility, parentBoardId = null } = board.entity;
+  const common = { _id, version, createdAt, deleted: false, deletedBy: null, deletedAt: null };
+  return held('PROJECT', { ...projectDefaults(), ...common, type, archived, visibility, parentBoardId });
+}
+
+/** The same with the boards, which the reader may not have. */
+export function addTasksAnywhere(work: Work, payload: Payload, tasks: readonly StoredEntity[]): void {
+  addTasks(work, payload, tasks);
+  for (const projectId of new Set(tasks.map(({ text }) => projectIdIn(text)))) {
+    const board = work.find('PROJECT', projectId);
+    if (board) payload.addHeld(asSeen(work, held('PROJECT', board)));
+  }
+}
+
+/** A map shows the tasks of its branches, which may stand on boards that the reader has never opened. */
+function addLinkedTasks(work: Work, payload: Payload, items: readonly StoredEntity[]): void {
+  const tasks = [...idsIn(items, 'entityId')].flatMap((id) => {
+    const stored = payload.has('TASK', id) ? undefined : work.storage.readEntity(id);
+    const isShown = stored?.kind === 'TASK' && sightOf(work, parseEntity(stored), work.actor.userId) === 'yes';
+    return isShown ? stored : [];
+  });
+  if (tasks.length) addTasksAnywhere(work, payload, tasks);
+}
+
 /** A whole board: its own record and everything on it that is not in the archive. */
 export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): void {
   const { kind, entity } = board;
@@ -144,12 +173,15 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
       addTasks(work, payload, tasks);
       break;
     }
-    case 'PAPER':
-      payload.addAll(found(work, 'PAPER_ITEM.paperId', id));
+    case 'PAPER': {
+      const items = found(work, 'PAPER_ITEM.paperId', id);
+      payload.addAll(items);
+      addLinkedTasks(work, payload, items);
       for (const project of work.linked('PROJECT.parentBoardId', id)) {
         if (isMember(project, work.actor.userId)) payload.addHeld(held('PROJECT', project));
       }
       break;
+    }
     case 'PROJECT_BOARD':
       payload.addAll(found(work, 'PROJECT_BOARD_ITEM.projectBoardId', id));
       break;

@@ -8,6 +8,7 @@ import { findBoard, isGuest, publicBoardIds, readersOf, sightOf, teamsInSight } 
 import type { Work } from './work';
 
 export const notificationPage = 50;
+const messagePage = 50;
 
 /** Everything that a person's client has to hold at the start, and in full the boards that it asks for. */
 export function initialData(work: Work, request: InitRequest, sequenceNumber: number): LongText {
@@ -40,6 +41,14 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
     payload.addHeld(held('DISCUSSION', discussion));
     addEachOther(readersOf(work, held('DISCUSSION', discussion)));
     addNewestMessage(work, payload, discussion._id);
+  }
+  for (const id of request.discussionIds ?? []) {
+    const discussion = work.find('DISCUSSION', id);
+    if (!discussion || sightOf(work, held('DISCUSSION', discussion), userId) !== 'yes') continue;
+    const query = { isDescending: true, limit: messagePage };
+    for (const message of work.linked('DISCUSSION_MESSAGE.discussionId', id, query)) {
+      payload.addHeld(held('DISCUSSION_MESSAGE', message));
+    }
   }
   for (const entity of teamsInSight(work, userId)) {
     const team = held('USER_GROUP', entity);

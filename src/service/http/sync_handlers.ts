@@ -10,7 +10,7 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
   return {
     register: ({ core, session }) => core.register(session),
     init: ({ core, session, values }) => {
-      const lists = ['projectIds', 'paperIds', 'projectBoardIds', 'taskIds', 'paperItemIds'] as const;
+      const lists = ['projectIds', 'paperIds', 'projectBoardIds', 'discussionIds', 'taskIds', 'paperItemIds'] as const;
       const request: InitRequest = Object.fromEntries(lists.map((name) => [name, values.ids(name)]));
       return new JsonText(core.init(session, request));
     },

@@ -1,13 +1,12 @@
 import { dayOf } from '../../shared/days';
-import { projectDefaults } from '../../shared/protocol/fields/project';
 import type { ProjectStats } from '../../shared/protocol/routes';
 import { dayOfUserDate } from '../../shared/user_dates';
-import { addTasks } from '../core/contents';
-import { type Entity, type Held, held } from '../core/entity';
+import { addTasksAnywhere } from '../core/contents';
+import { type Entity, held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { timeZoneOf } from '../core/people';
 import { requireSight } from '../core/rights';
-import { isAssigned, readersOf, sightOf } from '../core/sight';
+import { isAssigned, readersOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
 import { firstPage, newestFirst, readPage } from './paging';
@@ -28,27 +27,14 @@ export const pageSize = (values: Values): number =>
 
 type Task = Entity<'TASK'>;
 
-/** Some see a task on a map and not the board that it stands on. Of that they get no more than it takes to show the task. */
-function asSeen(work: Work, board: Held<'PROJECT'>): Held<'PROJECT'> {
-  // What is open to everybody is no secret for the guest of another board.
-  if ([work.actor.userId, ''].some((reader) => sightOf(work, board, reader) === 'yes')) return board;
-  const { _id, version, createdAt, type, archived, visibility, parentBoardId = null } = board.entity;
-  const common = { _id, version, createdAt, deleted: false, deletedBy: null, deletedAt: null };
-  return held('PROJECT', { ...projectDefaults(), ...common, type, archived, visibility, parentBoardId });
-}
-
 /** Tasks with their categories and boards, in the order given. */
 export function taskPayload(work: Work, tasks: readonly StoredTask[]): Payload {
   const payload = new Payload(work);
-  addTasks(
+  addTasksAnywhere(
     work,
     payload,
     tasks.map(({ stored }) => stored),
   );
-  for (const projectId of new Set(tasks.map(({ task }) => task.projectId))) {
-    const board = work.find('PROJECT', projectId);
-    if (board) payload.addHeld(asSeen(work, held('PROJECT', board)));
-  }
   return payload;
 }
 

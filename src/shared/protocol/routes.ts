@@ -130,6 +130,8 @@ export interface InitRequest {
   projectIds?: string[];
   paperIds?: string[];
   projectBoardIds?: string[];
+  /** Chats that come with what was written last. */
+  discussionIds?: string[];
   taskIds?: string[];
   paperItemIds?: string[];
   update?: boolean;

@@ -29,6 +29,8 @@ export interface StoredValues {
   loadedPaperIds: string[] | null;
   loadedDiscussionDates: Record<string, string> | null;
   discussionIdsWithLoadedTasks: string[] | null;
+  /** What had been opened here by the last load of everything, by kind. That may have been cut off, and empties all marks. */
+  openedBefore: Partial<Record<string, string[]>>;
 }
 /** What one service has given is a secret of that service: it is handed to no other. */
 export interface SignIn {
