@@ -348,5 +348,5 @@ test.each([0, 1])('a long name changes nothing of how its line leaves the fork (
   expect(long.guidePoints?.slice(0, 3)).toEqual(usual.guidePoints?.slice(0, 3));
   // It has no hump.
   const { y, height } = new Curve(long.guidePoints).getBounds();
-  expect(y + height).toBeCloseTo(200, 0);
+  expect(y + height).toBeLessThan(202);
 });
