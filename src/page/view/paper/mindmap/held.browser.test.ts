@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { find } from '../../../base/test_page';
-import { TestMouse } from '../../../kit/drag/test_mouse';
+import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
 import { editorEl, openGarden } from '../edit/test_editing';
 
@@ -36,6 +36,9 @@ const others: Record<string, (garden: FullGarden) => void> = {
   adds: ({ screen, shelves }) => {
     for (let y = -300; y < 0; y += 50) screen.aBranch(shelves, 'Tin', { listPosition: y, relative: { x: 180, y } });
   },
+  'chooses another style': ({ screen, map }) => {
+    screen.changeElsewhere(map.model, { themeId: map.model.isOrganicTheme() ? 'speed' : 'organic' });
+  },
   restyles: ({ screen, map }) => screen.changeElsewhere(map.model, { boardFontSize: 30 }),
 };
 
@@ -55,8 +58,9 @@ test.each(
       const before = seenAt();
       others[what]?.(open);
       map.flushLayout();
-      // Larger letters grow around their middle.
-      expect(Math.abs(seenAt() - before)).toBeLessThan(8);
+      await nextFrame();
+      // Larger letters grow around their middle, and on a line a name stands above its end.
+      expect(Math.abs(seenAt() - before)).toBeLessThan(20);
       map.remove();
     }
   },
