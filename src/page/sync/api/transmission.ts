@@ -5,6 +5,7 @@ export interface Transmission {
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string | undefined;
+  /** So long nothing may come. */
   timeoutMs: number;
   responseType: 'text' | 'blob';
 }
@@ -17,6 +18,7 @@ export type Outcome =
 export function transmit(transmission: Transmission, done: (outcome: Outcome) => void): RequestHandle {
   const controller = new AbortController();
   let isOpen = true;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   const end = (outcome: Outcome): void => {
     if (!isOpen) return;
     isOpen = false;
@@ -24,17 +26,31 @@ export function transmit(transmission: Transmission, done: (outcome: Outcome) =>
     if (outcome.kind !== 'answer') controller.abort();
     done(outcome);
   };
-  const timer = setTimeout(() => end({ kind: 'timeout' }), transmission.timeoutMs);
-  void receive(transmission, controller.signal).then(end, () => end({ kind: 'error' }));
+  // All that somebody has takes its time over a slow line, and would else never arrive.
+  const goOnWaiting = (): void => {
+    clearTimeout(timer);
+    if (isOpen) timer = setTimeout(() => end({ kind: 'timeout' }), transmission.timeoutMs);
+  };
+  goOnWaiting();
+  void receive(transmission, controller.signal, goOnWaiting).then(end, () => end({ kind: 'error' }));
   return { abort: () => end({ kind: 'abort' }) };
 }
 
 async function receive(
   { method, url, headers, body, responseType }: Transmission,
   signal: AbortSignal,
+  onPart: () => void,
 ): Promise<Outcome> {
   const response = await fetch(url, { method, headers, signal, ...(body !== undefined && { body }) });
-  const content = await (responseType === 'blob' ? response.blob() : response.text());
+  const noted = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform: (part, controller) => {
+      onPart();
+      controller.enqueue(part);
+    },
+  });
+  const { headers: given } = response;
+  const whole = response.body ? new Response(response.body.pipeThrough(noted), { headers: given }) : response;
+  const content = await (responseType === 'blob' ? whole.blob() : whole.text());
   // An answer that breaks off within its headers counts for the browser as a whole one. What is asked for is never nothing.
   if (method === 'GET' && response.status === 200 && content === '') return { kind: 'error' };
   return { kind: 'answer', status: response.status, isOk: response.ok, reason: response.statusText, content };
