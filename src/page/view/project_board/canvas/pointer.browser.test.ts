@@ -19,6 +19,7 @@ async function start() {
 
 test.each([
   ['left of', -5, 10],
+  ['the frame left of', -15, 10],
   ['above', 20, -6],
   ['below', 2, 90],
 ])('A drag from %s the first letter selects words while somebody writes, and moves nothing', async (_, dx, dy) => {

@@ -4,7 +4,7 @@ import { closePopups } from '../../../kit/popover';
 import type { LabelEditor } from '../../editor/label_editor';
 import { isCollection, isSection, type Item } from '../elements';
 import type { Canvas } from './canvas';
-import { centreOf, type Point } from './geometry';
+import { centreOf, covers, type Point } from './geometry';
 import { beginMarquee, beginMove, beginResize, beginStroke, type Gesture } from './gestures';
 import { showContextMenu } from './menus';
 
@@ -64,11 +64,17 @@ export function takePointer(canvas: Canvas): void {
     cancelAnimationFrame(frame);
   });
 
-  /** The text that is being written, where the press belongs to it: on all of a note, but of what holds others only on its title. */
-  const textAt = (target: Element): LabelEditor | undefined => {
+  /**
+   * The text that is being written, where the press belongs to it: on all of a note, also under the inner side of its frame, but of
+   * what holds others only on its title.
+   */
+  const textAt = ({ target, clientX, clientY }: MouseEvent): LabelEditor | undefined => {
     const { item, editor } = canvas.editing;
-    if (!item || item !== scene.itemAt(target)) return undefined;
-    return (!isSection(item) && !isCollection(item)) || target.closest('.words') ? editor : undefined;
+    if (!item || !(target instanceof Element)) return undefined;
+    const isHolder = isSection(item) || isCollection(item);
+    if (target.closest('.words') && item === scene.itemAt(target)) return editor;
+    const isWithin = target.matches('[data-grip]') && covers(scene.rectOf(item), scroller.toMap({ clientX, clientY }));
+    return !isHolder && (isWithin || item === scene.itemAt(target)) ? editor : undefined;
   };
   const planFor = (press: PointerEvent): Plan => {
     const { target, button, pointerType } = press;
@@ -76,7 +82,7 @@ export function takePointer(canvas: Canvas): void {
     if (!(target instanceof Element) || button !== 0) return {};
     if (target.closest(ownPointer)) return pointerType === 'touch' && !target.closest(tools) ? { pans: true } : {};
     if (isSpaceHeld) return { pans: true };
-    const text = pointerType === 'touch' ? undefined : textAt(target);
+    const text = pointerType === 'touch' ? undefined : textAt(press);
     if (!text) return planPress(canvas, press);
     text.selectFrom(press);
     return {};
@@ -117,7 +123,7 @@ export function takePointer(canvas: Canvas): void {
     const { target } = event;
     if (!(target instanceof Element) || target.closest('.text-editor, .first-steps')) return;
     event.preventDefault();
-    if (!target.closest('.tray')) (textAt(target) ?? canvas).focus();
+    if (!target.closest('.tray')) (textAt(event) ?? canvas).focus();
   });
   canvas.listenToDom(canvas.el, 'pointermove', ({ clientX: x, clientY: y }) => (canvas.pointer = { x, y }));
   canvas.listenToDom(canvas.el, 'pointerleave', () => (canvas.pointer = undefined));
