@@ -285,6 +285,16 @@ it('a double click that closes a dialog presses nothing behind it', async () => 
   expect([behind.mock.calls.length, document.querySelector('.modal-backdrop:not(.closing)')]).toEqual([0, null]);
 });
 
+it('a double click on what moves away presses nothing that comes in its place', async () => {
+  const moved = vi.fn();
+  const other = aButton(moved);
+  const button = aButton(() => (button.style.inset = '0 auto auto 0'));
+  button.style.cssText = inTheMiddle;
+  button.addEventListener('click', () => (other.style.cssText = inTheMiddle));
+  await userEvent.dblClick(button);
+  expect([moved.mock.calls.length, document.elementFromPoint(innerWidth / 2, innerHeight / 2)]).toEqual([0, other]);
+});
+
 it('a double click selects a word in the field of a dialog, also where a list opens below it', async () => {
   const field = document.createElement('input');
   field.value = 'Garden party';
