@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { BoxShapes } from '../../../shared/protocol/fields/paper_item';
 import type { StyleId } from '../../../shared/protocol/map_styles';
 import type { PaperItem } from '../../model/paper_item';
+import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from '../graphics/group_canvas';
 import { sampleBoard } from '../graphics/test_board';
@@ -73,6 +75,8 @@ const garden: Readonly<Record<string, readonly string[]>> = {
   Winter: ['Move the books inside', 'Who has a dry cellar?'],
   'Bee hotel': ['Drill the holes', 'Reed'],
 };
+
+const mouse = new TestMouse();
 
 const sentences = [
   'Yes',
@@ -336,6 +340,42 @@ test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   const tooMany = faults.filter(([kind, found]) => found.length > (limits[kind as keyof Limits] ?? 0));
   expect(tooMany.flatMap(([, found]) => found)).toEqual([]);
 });
+
+test.each(['diamond', 'ellipse', 'rounded'])(
+  'on a whiteboard, the text of a shape (%s) stays inside while it is written and while the shape is sized',
+  async (boxShape) => {
+    const screen = await startScreen();
+    const shape = {
+      type: 'flowchart',
+      boxShape,
+      width: 200,
+      height: 156,
+      textProperties: { align: 'center' },
+    } as const;
+    const board = screen.aBoard('PROJECT_BOARD');
+    const item = anElement(screen, board, '', { x: 500, y: 300 }, shape);
+    const { canvas } = showBoard(screen, board);
+    const el = canvas.scene.elOf(item);
+    const outline = el?.querySelector('span.outline, .outline > path');
+    if (!el || !outline) throw new Error('The shape is not drawn');
+    const isInside = (): boolean => writingsIn(el, '.words').every((writing) => !leaves(writing, outline));
+    canvas.select([item]);
+    await userEvent.keyboard(`{Enter}${sentences[2] ?? ''}`);
+    await expect.poll(isInside).toBe(true);
+    const height = el.offsetHeight;
+    await userEvent.keyboard('{Escape}');
+    expect([el.offsetHeight, isInside()]).toEqual([height, true]);
+    const grip = await vi.waitUntil(() => canvas.el.querySelector('[data-grip="1 1"]'));
+    await mouse.press(grip);
+    for (const x of [660, 900]) {
+      await mouse.move({ x, y: 400 });
+      await expect.poll(() => Math.abs(el.getBoundingClientRect().right - x)).toBeLessThan(20);
+      expect(isInside()).toBe(true);
+    }
+    await mouse.release();
+    expect(isInside()).toBe(true);
+  },
+);
 
 const names = Object.values(garden)
   .flat()

@@ -19,6 +19,7 @@ import {
   snap,
   union,
 } from './geometry';
+import { refitText } from './shape_text';
 
 /** What a drag does. Until its end it changes only what is seen. Points are in units of the board. */
 export interface Gesture {
@@ -170,6 +171,7 @@ export function beginResize(canvas: Canvas, item: Item, grip: Point, start: Poin
       const shift = { x: to.x - from.x, y: to.y - from.y };
       show(el, moved({ ...to, ...position }, shift), heightIs === 'fixed' ? 'height' : 'minHeight');
       if (heightIs === 'own') el.style.minHeight = '';
+      refitText(canvas, item, el, to.width);
       if (held) held.style.translate = `${-shift.x}px ${-shift.y}px`;
       overlay.showFrame({ ...to, height: el.offsetHeight });
     },

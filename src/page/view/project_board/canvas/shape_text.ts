@@ -35,11 +35,10 @@ function widthOf({ scene }: Canvas, item: Item): number {
  * The rows and columns of a shape: in the middle ones its text lies clear of the outline. They are parts of the whole, so that the shape
  * grows with its text; how wide the text is best set is reckoned without asking the page.
  */
-export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean): string {
+export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean, width = widthOf(canvas, item)): string {
   const { board, entityManager, editing } = canvas;
   const outline = outlines.get(item.get('boxShape'));
   if (!outline) return '14px minmax(auto, 1fr) 14px / 22px minmax(0, 1fr) 22px';
-  const width = widthOf(canvas, item);
   const written = editing.item === item ? editing.editor?.getDocument() : undefined;
   const text = runsIn(written ?? richTextOf(item), fontSize, fontFamilyOf(board, entityManager));
   const longestWord = wrapLabel(text, 1, Infinity).width;
@@ -63,4 +62,12 @@ export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean): stri
   const tracks = (part: number): string => `${100 * (1 - part)}fr ${200 * part}fr ${100 * (1 - part)}fr`;
   const columns = `minmax(0, 1fr) ${100 * best.share}% minmax(0, 1fr)`;
   return `${tracks(best.part)} / ${columns}`;
+}
+
+/** While the shape is being sized by hand its record doesn't tell how wide it is. */
+export function refitText(canvas: Canvas, item: Item, el: HTMLElement, width: number): void {
+  const inside = el.querySelector<HTMLElement>(':scope > .inside');
+  if (!inside) return;
+  const hasMarks = inside.querySelector('.marks') !== null;
+  inside.style.gridTemplate = gridInShape(canvas, item, hasMarks, width);
 }
