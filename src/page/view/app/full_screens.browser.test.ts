@@ -393,7 +393,7 @@ test.each([
   const map = await typeMap('organic', outline, isLeft);
   for (const mostCrossed of limits) {
     const { crossed, ...others } = faultsOf(await readMap(map));
-    expect(others).toEqual({ touching: [], cut: [], small: [] });
+    expect(Object.values(others).flat()).toEqual([]);
     expect(crossed.slice(mostCrossed)).toEqual([]);
     map.commands.runLocalCleanup?.();
   }
