@@ -184,6 +184,8 @@ it('keeps moving pictures moving, and draws vector drawings', async () => {
   const svg = new File([drawing], 'a.svg', { type: 'image/svg+xml' });
   const drawn = await createFileForExtraSize({ mainFile: svg, data: medium });
   expect([drawn.width, drawn.height, drawn.file.name, drawn.file.type]).toEqual([40, 40, 'a_medium.png', 'image/png']);
+  // It takes little room, and is sharp when it is enlarged.
+  expect((await createImageBitmap(drawn.file)).width).toBe(1600);
   const broken = new File(['no picture'], 'a.png', { type: 'image/png' });
   await expect(createFileForExtraSize({ mainFile: broken, data: medium })).rejects.toThrow('Failed to upload file');
 });
