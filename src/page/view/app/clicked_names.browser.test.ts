@@ -117,7 +117,7 @@ test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['at
 test('a click between two letters that a bend moves apart selects the branch', async () => {
   const { map, items } = await openMap('organic', {});
   await placesOfNames(map);
-  map.scene.drawAll(true);
+  map.drawForExport(undefined);
   const corner = { x: 0, y: 0 };
   const between = ([, a = corner, c = corner]: readonly Point[], [b = corner, , , d = corner]: readonly Point[]) => {
     const at = map.scroller.toMap({ clientX: (a.x + b.x) / 2, clientY: (a.y + b.y) / 2 });
@@ -128,7 +128,7 @@ test('a click between two letters that a bend moves apart selects the branch', a
     const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
     return { id, gap: gaps.toSorted((a, b) => b.width - a.width)[0] };
   });
-  map.scene.drawAll(false);
+  if ('drawAll' in map.scene) map.scene.drawAll(false);
   expect(widest).toHaveLength(items.length);
   const missed: (string | undefined)[] = [];
   for (const { id, gap } of widest) {
