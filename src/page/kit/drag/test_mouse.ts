@@ -122,8 +122,13 @@ export class TestFingers {
 /** Puts a real finger down, lets it rest, and takes it to another place. */
 export async function dragByFinger(from: Point | Element, to: Point | Element, restMs: number): Promise<void> {
   const fingers = new TestFingers();
-  await fingers.press(from);
-  await fingers.rest(restMs);
+  if (restMs) {
+    await fingers.press(from);
+    await fingers.rest(restMs);
+  } else {
+    const [start, end] = [middleOf(from), middleOf(to)];
+    await fingers.push(start, { x: (2 * start.x + end.x) / 3, y: (2 * start.y + end.y) / 3 });
+  }
   await fingers.move(to);
   await fingers.release();
 }
