@@ -105,7 +105,11 @@ test('a due date ends with its day when it gets a time, by itself or beside a st
   picker.showDateTimePickerPopover();
   await press(/March 12/);
   await press('Done');
-  expect(choices).toMatchObject([{ date: '2026-03-10 23:59' }, { date: '2026-03-12 23:59' }]);
+  picker.update({ date: dayjs('2026-03-12T23:59'), hasTime: true });
+  picker.showDateTimePickerPopover();
+  await select('Hour', '17');
+  await press('Done');
+  expect(choices.map(({ date }) => date)).toEqual(['2026-03-10 23:59', '2026-03-12 23:59', '2026-03-12 17:00']);
 });
 
 test('a past time and a missing note are refused, and the panel keeps its choices', async () => {

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { endOfDay } from '../../../shared/user_dates';
 import { twoDigits } from '../../base/date/today';
 import { drawSelect } from './select_template';
 
@@ -11,15 +12,16 @@ export interface TimeOfDay {
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 const minutes = Array.from({ length: 12 }, (_, step) => step * 5);
 
-/** The hour and the minute of the 24-hour clock. */
+/** The hour and the minute of the 24-hour clock. The last minute belongs to the end of the day: another hour begins in full. */
 export function drawTime(time: TimeOfDay, onChange: (time: TimeOfDay) => void, onRefused?: () => void): TemplateResult {
+  const kept = time.minute === endOfDay.minute ? { hour: time.hour, minute: 0 } : time;
   const part = (name: keyof TimeOfDay, label: string, values: readonly number[]): TemplateResult =>
     drawSelect({
       label,
       value: time[name],
       values,
       textOf: twoDigits,
-      onChange: (value) => onChange({ ...time, [name]: value }),
+      onChange: (value) => onChange({ ...kept, [name]: value }),
       onRefused,
     });
   return html`<span class="time-of-day"
