@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
 import '../css/index.css';
-import { middleOf, TestMouse } from './drag/test_mouse';
+import { middleOf, TestFingers, TestMouse } from './drag/test_mouse';
 import { openMenu } from './menu';
 import { closePopups, openPopover, openPopup } from './popover';
 import { ignoreSurplusPresses } from './surplus_presses';
@@ -275,6 +275,20 @@ it.each<[string, string, string, (button: HTMLElement) => void]>([
   time.mockReturnValue(1550);
   await new TestMouse().click(middleOf(button));
   await expect.poll(() => document.querySelector(selector)).toBeNull();
+});
+
+it('a second tap that strays does not close what the first has opened', async () => {
+  const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1000);
+  onTestFinished(() => time.mockRestore());
+  const button = aButton(() => void openDialog(new Question()));
+  button.style.cssText = atTheEdge;
+  const { x, y } = middleOf(button);
+  const fingers = new TestFingers();
+  for (const strayed of [0, 14]) {
+    await fingers.press({ x: x + strayed, y });
+    await fingers.release();
+  }
+  expect(document.querySelectorAll('.modal:not(.closing *)')).toHaveLength(1);
 });
 
 it('a double click that closes a dialog presses nothing behind it', async () => {

@@ -6,8 +6,8 @@ const pressable = 'a, button, input, summary';
 
 /** Nobody has read in less what has come in the place of what was pressed. */
 const readingMs = 500;
-/** How far a hand strays between two clicks, in pixels. */
-const straying = 6;
+/** How far a hand strays between two clicks, in pixels, and a finger between two taps. */
+const [straying, strayingOfFinger] = [6, 20];
 
 interface Press {
   /** The key, or the button of the mouse. */
@@ -91,8 +91,9 @@ function ignoreSurplusClicks(): void {
     (event) => {
       const { pointerType, button, clientX: x, clientY: y, timeStamp: at } = event;
       const press = { what: `${pointerType} ${button}`, at, x, y, path: event.composedPath() };
+      const reach = pointerType === 'touch' ? strayingOfFinger : straying;
       const isAgain =
-        press.what === last.what && at - last.at < readingMs && Math.hypot(x - last.x, y - last.y) < straying;
+        press.what === last.what && at - last.at < readingMs && Math.hypot(x - last.x, y - last.y) < reach;
       isIgnored = isAgain && !isMeant(press.path);
       if (isIgnored) ignore(event);
       else take(press);
