@@ -30,6 +30,8 @@ const organicSpacing = 75;
 const emptyLabelWidth = 100;
 /** Where siblings cannot help meeting. */
 const forkPart = 0.2;
+/** Their lines may lead up or down there without counting: pictures keep away from forks. */
+const forkWidth = 40;
 /** From the end of a steep line to its text. */
 const nameInset = 30;
 /** Not further than this from the height of its parent, a branch lies in the way of the lines above and below it. */
@@ -224,9 +226,10 @@ function moveOut(
 function covers(box: LayoutTreeNode, y: number, sibling: LayoutTreeNode, end: number, countsLine: boolean): boolean {
   const { organic, label, dx, width, parent } = sibling;
   const length = Math.abs(dx) - (organic ? 0 : width);
+  const bend = length - (organic ? levelPart(sibling, length, end) : 0);
   const inner = Math.abs(box.dx) - box.width;
   const heightAt = (x: number): number => {
-    const part = Math.min(1, x / length);
+    const part = Math.min(1, x / bend);
     // The lines of the central idea rise slowly at first, all others at once.
     return end * (parent?.parent ? 1 - (1 - part) ** 3 : part * part * (3 - 2 * part));
   };
@@ -255,8 +258,9 @@ function coverOwn(outline: Outline, node: LayoutTreeNode, x: number): void {
     const names = half + (label.height || 20);
     cover(across - forkPart * (across - levelPart(node, across, dy)), -names - room.above - 4, half + room.below + 4);
     if (!picture || picture.isPlaced) return;
-    const beyond = pictureOverhang(children.length > 0);
-    return cover(picture.width - beyond, -Math.max(names, pictureLift) - picture.height - 4, 0, beyond);
+    const overhang = pictureOverhang(children.length > 0);
+    const top = -Math.max(names, pictureLift) - picture.height - 4;
+    return cover(picture.width - overhang, top, 0, overhang + forkWidth);
   }
   cover((1 - forkPart) * Math.abs(dx), -half, half);
   const reach = height / 2 + excessHeight(node) / 5;

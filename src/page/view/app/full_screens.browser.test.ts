@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { BoxShapes } from '../../../shared/protocol/fields/paper_item';
+import { updatePatches } from '../../../shared/derive/change';
+import type { Point } from '../../../shared/protocol/fields/entries';
 import type { StyleId } from '../../../shared/protocol/map_styles';
 import type { PaperItem } from '../../model/paper_item';
 import { TestMouse } from '../../kit/drag/test_mouse';
@@ -8,6 +10,7 @@ import { startScreen } from '../../test_screen';
 import { GroupCanvas } from '../graphics/group_canvas';
 import { sampleBoard } from '../graphics/test_board';
 import { hammer } from '../paper/edit/test_editing';
+import { widePicture } from '../paper/test_map';
 import { outlinesDrawn } from '../paper_item/category_worker';
 import { toursSeen } from '../project/test_board';
 import { shapes } from '../project_board/creators';
@@ -381,20 +384,62 @@ const names = Object.values(garden)
   .flat()
   .filter(({ length }) => length < 24);
 const mainIdeas = (count: number) => Object.fromEntries(names.slice(0, count).map((name) => [name, []]));
-// Names with a line of another idea through them. As typed no line gets longer for the sake of others, so long names may begin too early.
+const holiday = {
+  Hostel: [
+    'Ask for a quiet room',
+    'Breakfast',
+    'Pay in advance',
+    'Find out whether the dog may come along to the dining room',
+    'Beds',
+  ],
+  Bus: [],
+  'Ask the neighbours whether they can water the plants': [
+    'Keys',
+    'Write down which of them need how much water',
+    'Cat',
+  ],
+  Unfallversicherungsschutz: ['Mitgliederversammlung einberufen', 'Quittungen'],
+  Food: [],
+  'Hand over the project to whoever is there in August': [],
+  Pets: [],
+};
+
 test.each([
-  ['9 main ideas', mainIdeas(9), false, [0, 1]],
-  ['20 main ideas, on the left', mainIdeas(20), true, [0, 0]],
-  ['12 ideas below one', { 'To do': names.slice(0, 12) }, false, [1, 0]],
-  ['20 ideas below one, on the left', { 'To do': names.slice(0, 20) }, true, [2, 0]],
-  // Four, and one that is touched by some hundredths of a pixel, or just not.
-  ['an outline', garden, false, [5, 0]],
-])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft, limits) => {
+  ['9 main ideas', mainIdeas(9), false],
+  ['20 main ideas, on the left', mainIdeas(20), true],
+  ['12 ideas below one', { 'To do': names.slice(0, 12) }, false],
+  ['20 ideas below one, on the left', { 'To do': names.slice(0, 20) }, true],
+  ['an outline', garden, false],
+  ['sentences among short names', holiday, false],
+  ['sentences among short names, on the left', holiday, true],
+])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft) => {
   const map = await typeMap('organic', outline, isLeft);
-  for (const mostCrossed of limits) {
-    const { crossed, ...others } = faultsOf(await readMap(map));
-    expect(Object.values(others).flat()).toEqual([]);
-    expect(crossed.slice(mostCrossed)).toEqual([]);
-    map.commands.runLocalCleanup?.();
+  const faults = async (): Promise<string[]> => Object.values(faultsOf(await readMap(map))).flat();
+  expect(await faults()).toEqual([]);
+  map.commands.runLocalCleanup?.();
+  expect(await faults()).toEqual([]);
+});
+
+test.each([false, true])('pictures on an organic map hide no name and no line (on the left: %s)', async (isLeft) => {
+  const map = await typeMap('organic', holiday, isLeft);
+  const items = map.paperItems.filterByPaperId(map.model.id).models;
+  for (const item of items.filter((each) => ['Breakfast', 'Bus', 'Food', 'Hostel'].includes(each.getText()))) {
+    const coverImage = { largeUrl: widePicture, smallUrl: null, width: 150, height: 112 };
+    map.entityManager.updateEntity({ entity: item, patches: updatePatches({ coverImage }) });
   }
+  const hidden = async (): Promise<unknown[]> => {
+    const { writings, lines = [], names: texts, ownersOf } = await readMap(map);
+    const pictures = [...map.el.querySelectorAll('.branch-image')].map((el) => el.getBoundingClientRect());
+    expect(pictures).toHaveLength(4);
+    const isHidden = ({ x, y }: Point): boolean =>
+      pictures.some(({ left, right, top, bottom }) => x > left && x < right && y > top && y < bottom);
+    const [named, led] = [
+      writings.filter(({ letters }) => letters.flat().some(isHidden)),
+      lines.filter(({ points }) => points.some(isHidden)),
+    ];
+    return [...named, ...led].map(({ el }) => texts.get(ownersOf(el)[0] ?? ''));
+  };
+  expect(await hidden()).toEqual([]);
+  map.commands.runLocalCleanup?.();
+  expect(await hidden()).toEqual([]);
 });
