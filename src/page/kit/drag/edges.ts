@@ -4,21 +4,21 @@ type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
 
 /** One axis: negative at its start, which wins where both bands meet. */
 class Band {
-  #countsAtStart = false;
-  #countsAtEnd = false;
+  #sparedAtStart = Infinity;
+  #sparedAtEnd = Infinity;
 
   reach(at: number, start: number, end: number, width: number): number {
     const [before, after] = [start + width - at, at - (end - width)];
-    this.#countsAtStart ||= before <= 0;
-    this.#countsAtEnd ||= after <= 0;
-    if (before > 0 && this.#countsAtStart) return -Math.min(width, before);
-    return after > 0 && this.#countsAtEnd ? Math.min(width, after) : 0;
+    this.#sparedAtStart = Math.min(this.#sparedAtStart, Math.max(0, before + width));
+    this.#sparedAtEnd = Math.min(this.#sparedAtEnd, Math.max(0, after + width));
+    const within = (reach: number): number => Math.max(0, Math.min(width, reach));
+    return -within(before - this.#sparedAtStart) || within(after - this.#sparedAtEnd);
   }
 }
 
 /**
  * How far a drag reaches into the bands along the edges of its drawing, which then moves on. Whoever drags something that stands there
- * means it, not what lies beyond: an edge counts only once the pointer has been away from it.
+ * or close by means it, not what lies beyond: an edge counts only as far as the pointer has come nearer to it by more than a band.
  */
 export class EdgeBands {
   readonly #x = new Band();

@@ -34,19 +34,19 @@ test.each([
   expect([canvas.editing.item, note.get('position')]).toEqual([note, { x: 400, y: 300 }]);
 });
 
-test('The board moves on at its edge only for a drag that has come there from elsewhere', async () => {
+test.each([20, 42])('The board moves on at its edge only for a drag from elsewhere, not from %s pixels off', async (y) => {
   const { canvas, put, frames } = await start();
-  const section = put('To do', 300, 20, { type: 'section', width: 400, height: 300 });
+  const section = put('To do', 300, y, { type: 'section', width: 400, height: 300 });
   canvas.select([section]);
   canvas.overlay.render();
   const top = (): number => canvas.scroller.getScrollerValues().top;
-  await mouse.press({ x: 500, y: 18 });
-  await mouse.move({ x: 500, y: 8 });
+  await mouse.press({ x: 500, y: y - 2 });
+  await mouse.move({ x: 500, y: y - 12 });
   await frames(20);
   expect(top()).toBe(0);
   await mouse.release();
   expect(section.get('height')).toBe(310);
-  await mouse.press({ x: 330, y: 25 });
+  await mouse.press({ x: 330, y: y + 5 });
   await mouse.move({ x: 330, y: 200 });
   await mouse.move({ x: 330, y: 10 });
   await vi.waitUntil(() => top() < -100);
