@@ -190,6 +190,27 @@ it('keeps moving pictures moving, and draws vector drawings', async () => {
   await expect(createFileForExtraSize({ mainFile: broken, data: medium })).rejects.toThrow('Failed to upload file');
 });
 
+it.each(['width="80" height="40"', 'viewBox="0 0 80 40"', 'viewBox="0 0 80 40" width="100%" height="100%"', ''])(
+  'copies the whole of a drawing with the size "%s"',
+  async (size) => {
+    // Without any size it is 300 by 150 pixels large.
+    const [width, height] = size ? [80, 40] : [300, 150];
+    const lastCorner = `<rect x="${width - 10}" y="${height - 10}" width="10" height="10" fill="#f00"/>`;
+    const text = `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${lastCorner}</svg>`;
+    const mainFile = new File([text], 'a.svg', { type: 'image/svg+xml' });
+    const { file } = await createFileForExtraSize({ mainFile, data: medium });
+    const bitmap = await createImageBitmap(file);
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d');
+    context?.drawImage(bitmap, 0, 0);
+    const colourAt = (x: number, y: number): number[] => [...(context?.getImageData(x, y, 1, 1).data ?? [])];
+    expect([bitmap.width, bitmap.height]).toEqual([1600, 800]);
+    expect([colourAt(1590, 790), colourAt(800, 400)]).toEqual([
+      [255, 0, 0, 255],
+      [0, 0, 0, 0],
+    ]);
+  },
+);
+
 it('copies an attachment that is dropped, and nothing else', () => {
   const target = new DuplicateTarget({ entityManager: store, model: task });
   const dragged = document.createElement('div');

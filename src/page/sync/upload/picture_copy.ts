@@ -76,8 +76,18 @@ function copyFile({ name }: File, content: Blob, { id }: ImageFileSize, extensio
 }
 
 async function decode(file: File): Promise<HTMLImageElement> {
+  const address = await dataUrlOf(file);
+  const picture = await pictureAt(address);
+  if (file.type !== drawingType) return picture;
+  // A drawing that says no size would take that of the canvas, and its copy would show a corner of it.
+  const size = `width="${picture.naturalWidth}" height="${picture.naturalHeight}"`;
+  const sized = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><image ${size} href="${address}"/></svg>`;
+  return pictureAt(`data:${drawingType},${encodeURIComponent(sized)}`);
+}
+
+async function pictureAt(address: string): Promise<HTMLImageElement> {
   const picture = new Image();
-  picture.src = await dataUrlOf(file);
+  picture.src = address;
   await picture.decode();
   return picture;
 }
