@@ -9,6 +9,7 @@ import { makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
 import { type ScreenOptions, startScreen } from '../../test_screen';
+import { hides, writingsIn } from '../app/test_legible';
 import { cardOf, watchWrites } from '../project/test_board';
 import { TaskList } from './task_list';
 import { allThemes, type CardOptions } from './task_look';
@@ -98,6 +99,30 @@ test.each<[string, Given['task'], [Status, number]]>([
   const { task } = await start({ task: given });
   find('.uncomplete-button').click();
   expect([task.get('status'), task.get('percentComplete')]).toEqual(expected);
+});
+
+test.each([0, 1, 3])('the tools of a done card with %i people lie on no letter', async (count) => {
+  const ids = ['ann', 'ben', 'cleo'].slice(0, count);
+  const name = 'Find out whether the dog may come along to the dining room';
+  const { card, list } = await start({ task: { name, status: 'COMPLETED', assigned: assigned(...ids) } });
+  list.el.style.width = '260px';
+  await userEvent.hover(card);
+  const tools = find('.done-tools', card);
+  await expect.poll(() => getComputedStyle(tools).opacity).toBe('1');
+  const seen = writingsIn(card, '.title, .initials, .more').filter((writing) => hides(tools, writing));
+  expect(seen.map(({ text }) => text)).toEqual([]);
+});
+
+test('faces that overlap hide no letter of each other', async () => {
+  const { screen, list } = await start();
+  const { id } = screen.aUser('Mona Owen', { _id: 'mona' });
+  const task = screen.aTask({ assigned: assigned(id, 'ben', 'cleo') });
+  list.show([task]);
+  flushViews();
+  const [mona] = writingsIn(cardOf(task), '.assigned .initials');
+  if (!mona) throw new Error('No face is drawn');
+  const others = [...cardOf(task).querySelectorAll('.assigned > .avatar')].slice(1);
+  expect([mona.text, others.filter((face) => hides(face, mona))]).toEqual(['MO', []]);
 });
 
 test('a reader is told that the task is read-only', async () => {
