@@ -17,14 +17,15 @@ async function start() {
   return { screen, canvas, put, frames };
 }
 
-test.each([
+test.each<[string, number, number, 'list'?]>([
   ['left of', -5, 10],
   ['the frame left of', -15, 10],
   ['above', 20, -6],
   ['below', 2, 90],
-])('A drag from %s the first letter selects words while somebody writes, and moves nothing', async (_, dx, dy) => {
+  ["a list's title, left of", -5, 10, 'list'],
+])('While somebody writes, a drag from %s the first letter selects words', async (_, dx, dy, type) => {
   const { canvas, put } = await start();
-  const note = put('Larch boards', 400, 300, { width: 220, height: 160 });
+  const note = put('Larch boards', 400, 300, { type: type ?? 'note', width: 220, height: 160 });
   canvas.editing.begin(note);
   const text = canvas.editing.editor?.el;
   if (!text) throw new Error('Nobody writes');
@@ -34,7 +35,7 @@ test.each([
   expect([canvas.editing.item, note.get('position')]).toEqual([note, { x: 400, y: 300 }]);
 });
 
-test.each([20, 42])('The board moves on at its edge only for a drag from elsewhere, not from %s pixels off', async (y) => {
+test.each([20, 42])('The board moves on at its edge only for a drag from more than %s pixels off', async (y) => {
   const { canvas, put, frames } = await start();
   const section = put('To do', 300, y, { type: 'section', width: 400, height: 300 });
   canvas.select([section]);
