@@ -121,7 +121,8 @@ export class SelectionHandler extends Listener<SelectionEvents> {
     if (!only || !isGone(only) || !last || another) return this.deselectWhere(isGone);
     const heir = isGone(last) ? only.getParentModel(this.entityManager) : last;
     this.#lastSelection = undefined;
-    this.#replace(heir && !isGone(heir) ? [heir] : [], defaults);
+    // Nobody has asked for it: what is in sight stays where it is.
+    this.#replace(heir && !isGone(heir) ? [heir] : [], { ...defaults, pan: false });
   }
 
   cleanup(): void {

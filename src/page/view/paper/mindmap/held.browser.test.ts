@@ -66,6 +66,33 @@ test.each(
   },
 );
 
+test('what is written stays where it is in the window when somebody else folds it away and unfolds it again', async () => {
+  const { screen, map, last, shelves, permit } = await openFullGarden('speed');
+  map.commands.edit?.(last);
+  const top = (): number => Math.round(editorEl()?.getBoundingClientRect().top ?? Number.NaN);
+  const before = top();
+  for (const [item, collapsed] of [shelves, permit, shelves, permit].map((each, index) => [each, index < 2] as const)) {
+    screen.changeElsewhere(item, { collapsed });
+    map.flushLayout();
+    await nextFrame();
+    expect(top()).toBe(before);
+  }
+});
+
+test('nothing moves when somebody else deletes the selected branch, and the one before it is selected again', async () => {
+  const { screen, map, last, twigs, select, placeOf, nodeOf } = await openFullGarden('speed');
+  const [first = last] = twigs;
+  map.setScrollerValues({ ...map.getScrollerValues(), top: nodeOf(first).y * 0.8 - 110 });
+  for (const item of [first, last]) select(item);
+  const before = placeOf(first);
+  screen.changeElsewhere(last, { deleted: true });
+  map.flushLayout();
+  expect(map.getSelectedModel()).toBe(first);
+  // Longer than the map waits before it moves.
+  await new Promise((done) => setTimeout(done, 500));
+  expect(placeOf(first)).toEqual(before);
+});
+
 test.each(['speed', 'organic'])(
   'a branch that is dragged a little on a map in the style "%s" keeps its place among its siblings, though its parent has made room',
   async (themeId) => {

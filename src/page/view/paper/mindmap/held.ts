@@ -11,6 +11,8 @@ export interface Held {
   item: PaperItem;
   /** Should the first ones be gone afterwards, the next count. */
   places: readonly Anchors[];
+  /** It comes out of a fold, and is written in. */
+  isUnfolded?: boolean;
 }
 
 /** What the person works on now: the hand comes first, then what is being written. */
@@ -39,9 +41,12 @@ function isInSight({ layout, scroller }: MindMap, node: LayoutTreeNode): boolean
   return touches(window, x, y, x + width, y + height, 0);
 }
 
-/** To be asked before a layout. */
-export function heldOn(map: MindMap): Held | undefined {
+/** To be asked before a layout, with the answer before the last one. */
+export function heldOn(map: MindMap, last: Held | undefined): Held | undefined {
   const { inHand } = map.layout;
+  // What is written in a fold stands still, and has its place again with the one that unfolds it.
+  if (!inHand && last && last.item === map.edited && !nodesOf(map, last.item).length)
+    return { ...last, isUnfolded: true };
   const item = heldItems(map).find((each) => inHand || nodesOf(map, each).some((node) => isInSight(map, node)));
   if (!item) return undefined;
   const nodes = nodesOf(map, item);
@@ -50,7 +55,6 @@ export function heldOn(map: MindMap): Held | undefined {
   // What a person puts somewhere stays there, also if somebody else has taken its parent away.
   if (inHand && map.model.isOrganicTheme() && [...nodes, ...above].some(({ hasBeenPut }) => hasBeenPut))
     return undefined;
-  // What is written in a fold stands still by itself.
   const places = inHand || map.edited ? [nodes] : [nodes, ...above.map((node) => [node])];
   return { item, places: places.map((each) => each.map((node) => anchorOn(map, node))) };
 }

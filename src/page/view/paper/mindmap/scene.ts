@@ -86,7 +86,7 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     super();
     this.#map = map;
     this.#far = new FarView(map, this.#decorators);
-    map.listenTo(map.layout, 'layoutBegins', () => (this.#held = heldOn(map)));
+    map.listenTo(map.layout, 'layoutBegins', () => (this.#held = heldOn(map, this.#held)));
     map.listenTo(map.layout, 'layoutComplete', ({ isAnimated, hold }) => this.#followLayout(isAnimated, hold));
     map.listenTo(map.scroller, 'scroll-changed', () => this.#followWindow());
     map.own(() => {
@@ -204,7 +204,6 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     this.#frame = 0;
     layers.cover(layout.mapBounds);
     if (this.#held && !layout.isBusy()) this.#keepInPlace(this.#held, isAnimated, hold);
-    this.#held = undefined;
     const gliding = (isAnimated ? layout.visibleNodes : [])
       .filter(({ shiftX, shiftY }) => shiftX || shiftY)
       .map((node) => ({ node, x: node.shiftX, y: node.shiftY }));
@@ -217,13 +216,15 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   #keepInPlace(held: Held, isAnimated: boolean, hold: Hold | undefined): void {
     const { layout, scroller, edited } = this.#map;
     const { x, y } = slideOf(this.#map, held);
-    if (hold === 'free' || !(x || y)) return;
+    if (hold === 'free' || !(x || y || held.isUnfolded)) return;
     if (isAnimated && !hold && !edited) return this.#map.bringIntoView(held.item, true, true);
     // All else glides from where it was in the window.
     for (const node of isAnimated ? layout.visibleNodes : []) {
       node.shiftX += x;
       node.shiftY += y;
     }
+    // It would come along with its parent.
+    if (held.isUnfolded) for (const { node } of held.places.flat()) node.shiftX = node.shiftY = 0;
     scroller.follow(x, y);
   }
 
