@@ -33,6 +33,8 @@ export class MindMap extends PaperView {
   readonly folds: Folds;
   /** The item under the pointer. */
   hoverModel: PaperItem | undefined;
+  /** The pointer has just left that, and it still waits. */
+  isHoverLeft = false;
   /** Where in the window the main button last went down on the map. */
   lastPress: { clientX: number; clientY: number } | undefined;
   /** Where items stand that others draw, such as relationships. */

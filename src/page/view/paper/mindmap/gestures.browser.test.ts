@@ -194,6 +194,12 @@ test('the plus of the selected branch waits for a hand that touches lines and ot
     await mouse.hover(place);
     expect([map.hoverModel === shelves, owner()]).toEqual([false, shelves.id]);
   }
+  // Neither does it go to what was only crossed.
+  const free = at(boards, 0, -70);
+  expect(document.elementFromPoint(free.x, free.y)?.closest('[data-item-id]')).toBeNull();
+  await mouse.hover(free);
+  vi.advanceTimersByTime(lingerMs - 50);
+  expect([map.hoverModel, owner()]).toEqual([boards, shelves.id]);
   const line = find<SVGPathElement>(`#edge-${boards.id}`);
   const beside = map.scroller.toClient(line.getPointAtLength(line.getTotalLength() / 4));
   expect(document.elementFromPoint(beside.x, beside.y)).toBe(line);

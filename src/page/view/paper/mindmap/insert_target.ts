@@ -117,8 +117,14 @@ export function showInsertTargets(map: MindMap): void {
     const selected = map.getSelectedModel();
     const isPassing = item && selected && item !== selected && node?.model === selected;
     if (!isPassing && (!item || takesChildren(map, item))) return hover(item);
-    cancelLeave?.();
-    cancelLeave = map.after(isPassing ? passingMs : lingerMs, () => hover(takesChildren(map, item) ? item : undefined));
+    const hoverIn = (ms: number): void => {
+      cancelLeave?.();
+      // What the pointer has only crossed gets none.
+      const next = (): void =>
+        map.isHoverLeft ? hoverIn(passingMs) : hover(takesChildren(map, item) ? item : undefined);
+      cancelLeave = map.after(ms, next);
+    };
+    hoverIn(isPassing ? passingMs : lingerMs);
   });
   map.on('selectionChanged', () => hover(undefined));
   map.on('multiSelectModeChanged', draw);

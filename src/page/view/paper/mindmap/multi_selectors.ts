@@ -91,16 +91,18 @@ export function showMultiSelectors(map: MindMap): void {
     marker.classList.add('expanded');
   };
   let cancelWait: (() => void) | undefined;
-  for (const type of ['pointerover', 'pointerout'] as const) {
+  // A slow hand may be on its way to the button beside it, which the offer would cover: only one that rests gets it.
+  for (const type of ['pointerover', 'pointermove', 'pointerout'] as const) {
     map.listenToDom(layers.overlay, type, (event) => {
       const marker = markerOf(event.target);
-      if (!marker || marker === markerOf(event.relatedTarget)) return;
+      const isSame = type === 'pointermove' ? marker?.contains(offer) : marker === markerOf(event.relatedTarget);
+      if (!marker || isSame) return;
       cancelWait?.();
       cancelWait =
-        type === 'pointerover'
-          ? // By then its item may no longer be marked, and nothing would take the offer back.
-            map.after(SELECT_DESCENDANTS_SHOW_DELAY, () => marker.isConnected && offerAt(marker))
-          : map.after(SELECT_DESCENDANTS_HIDE_DELAY, () => offerAt(undefined));
+        type === 'pointerout'
+          ? map.after(SELECT_DESCENDANTS_HIDE_DELAY, () => offerAt(undefined))
+          : // By then its item may no longer be marked, and nothing would take the offer back.
+            map.after(SELECT_DESCENDANTS_SHOW_DELAY, () => marker.isConnected && offerAt(marker));
     });
   }
   map.listenToDom(layers.overlay, 'mousedown', (event) => markerOf(event.target) && event.preventDefault());

@@ -53,6 +53,7 @@ export function followPointer(map: MindMap): void {
   const hover = (item: PaperItem | undefined): void => {
     cancelLeave?.();
     cancelLeave = undefined;
+    map.isHoverLeft = false;
     const before = map.hoverModel;
     if (item === before) return;
     map.hoverModel = item;
@@ -69,6 +70,7 @@ export function followPointer(map: MindMap): void {
     const isDrawn = event.target instanceof Element && event.target.closest('[data-item-id]') !== null;
     el.classList.toggle('is-over-item', item !== undefined && !isDrawn);
     if (!item && !isOnControl(event)) {
+      map.isHoverLeft = true;
       cancelLeave ??= map.after(lingerMs, () => hover(undefined));
       return;
     }
