@@ -5,6 +5,8 @@ import { updatePatches } from '../../../shared/derive/change';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import type { StyleId } from '../../../shared/protocol/map_styles';
 import type { PaperItem } from '../../model/paper_item';
+import { loadFonts } from '../../base/measure/text_width';
+import { cssFontFamily, standardFontFamily } from '../../base/text/font_families';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from '../graphics/group_canvas';
@@ -236,9 +238,10 @@ async function openBoxes(): Promise<Picture> {
   return readMap(map);
 }
 
-async function openWhiteboard(): Promise<Picture> {
+async function openWhiteboard(boardFontFamily = standardFontFamily): Promise<Picture> {
   const screen = await startScreen();
-  const board = screen.aBoard('PROJECT_BOARD', { voting: true });
+  await loadFonts([{ family: cssFontFamily(boardFontFamily) }], sentences);
+  const board = screen.aBoard('PROJECT_BOARD', { voting: true, boardFontFamily });
   const vote = { addedBy: 'ann', emoji: ':thumbsup:', addedAt: '2050-01-01T00:00:00.000Z' };
   const names = new Map<string, string>();
   for (const [row, { label, ...shape }] of [...shapes(), { label: 'Note', boxShape: 'folded' }].entries()) {
@@ -333,7 +336,8 @@ test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a gradient map', () => readTyped('descendingColour'), {}],
   ['a capture map', () => readTyped('capture'), {}],
   ['a map of boxes of all shapes', openBoxes, {}],
-  ['a whiteboard', openWhiteboard, {}],
+  ['a whiteboard', () => openWhiteboard(), {}],
+  ['a whiteboard in wide letters', () => openWhiteboard('Source Code Pro'), {}],
   ['a map of boxes with categories', () => openCategories('box'), { cut: 2 }],
   ['an organic map with categories', () => openCategories('organic'), { cut: 2 }],
   ['a radial map', () => readTyped('radial'), {}],

@@ -1,5 +1,6 @@
 import { heightAround, type Outline } from '../../../canvas/layout/text_in_outline';
-import { fontFamilyOf, lineHeight, runsIn, wrapLabel } from '../../../tvl/layout/label';
+import { textWidth } from '../../../base/measure/text_width';
+import { fontFamilyOf, fontOf, lineHeight, type Paragraph, runsIn, wrapLabel } from '../../../tvl/layout/label';
 import { type Item, kindOf, richTextOf, sizeOf } from '../elements';
 import type { Canvas } from './canvas';
 import type { Size } from './geometry';
@@ -12,7 +13,6 @@ const outlines: ReadonlyMap<string | null, Outline> = new Map([
 ]);
 /** As the style sheet has them. */
 const [fontSize, lineHeightOnBoard, paddingOfCollections] = [17, 1.4, 12];
-const blankWidth = 6;
 /** Above and below the text. */
 const leastGap = 9;
 /** The row of marks below the text. */
@@ -31,6 +31,10 @@ function widthOf({ scene }: Canvas, item: Item): number {
   return kindOf(holder.attributes) === 'list' ? room : Math.min(width, room);
 }
 
+/** On a whiteboard the blank at the end of a line takes room, too. */
+const widestBlankIn = (text: readonly Paragraph[]): number =>
+  Math.max(0, ...text.flat().map((run) => textWidth(' ', fontOf(run), run.size)));
+
 /**
  * The rows and columns of a shape: in the middle ones its text lies clear of the outline. They are parts of the whole, so that the shape
  * grows with its text; how wide the text is best set is reckoned without asking the page.
@@ -42,13 +46,13 @@ export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean, width
   const written = editing.item === item ? editing.editor?.getDocument() : undefined;
   const text = runsIn(written ?? richTextOf(item), fontSize, fontFamilyOf(board, entityManager));
   const longestWord = wrapLabel(text, 1, Infinity).width;
+  const blank = widestBlankIn(text);
   const isCentred = item.get('textProperties').align === 'center';
   let best = { share: 0.5, part: 0.5, cost: Infinity };
   for (const share of shares) {
-    // On a whiteboard the blank at the end of a line takes room, too.
-    const room = share * width - blankWidth;
+    const room = share * width - blank;
     const lines: Size[] = wrapLabel(text, room).lines.map((line) => ({
-      width: isCentred ? line.width : room,
+      width: isCentred ? line.width + blank : room,
       height: (line.height * lineHeightOnBoard) / lineHeight,
     }));
     if (!lines.length) lines.push({ width: 0, height: fontSize * lineHeightOnBoard });
