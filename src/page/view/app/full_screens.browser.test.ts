@@ -265,6 +265,12 @@ async function openWhiteboard(boardFontFamily = standardFontFamily): Promise<Pic
   };
 }
 
+/** What fades in counts as not there while it begins. Spinners never end. */
+const isFading = (): boolean =>
+  document
+    .getAnimations()
+    .some(({ playState, effect }) => playState === 'running' && Number(effect?.getComputedTiming().endTime) < Infinity);
+
 /** Reads until nothing has moved from one frame to a later one: a busy machine may draw none for a while. */
 async function whenStill(read: () => Writing[]): Promise<Writing[]> {
   let [last, before]: [Writing[], string] = [[], ''];
@@ -273,7 +279,7 @@ async function whenStill(read: () => Writing[]): Promise<Writing[]> {
     last = read();
     const [now, old] = [JSON.stringify(last.map(({ letters }) => letters)), before];
     before = now;
-    return now === old;
+    return now === old && !isFading();
   };
   await vi.waitUntil(isStill, { interval: 100 });
   return last;
