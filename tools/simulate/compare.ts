@@ -43,10 +43,14 @@ export function differences(machine: Machine, service: SimulatedService, engine:
   const work = core.work({ userId });
   const shown: Entities = new Map(client.held().map(({ kind, record }) => [String(record['_id']), { kind, record }]));
 
-  const given = entitiesIn(core.init({ userId }, client.loadedBoards()).join(''));
+  const boards = client.loadedBoards();
+  const given = entitiesIn(core.init({ userId }, boards).join(''));
+  const givenBesideMaps = entitiesIn(core.init({ userId }, { ...boards, paperIds: [] }).join(''));
   for (const [id, { kind }] of given) {
-    // Screens ask for the history that they lack.
-    if (!shown.has(id) && kind !== 'TASK_FEED_ITEM') faults.push(`${name} lacks ${kind} ${id}`);
+    // Screens ask for the history that they lack, and for tasks on a map that stand on a board of others.
+    const isAskedFor =
+      kind === 'TASK_FEED_ITEM' || (['TASK', 'GROUP', 'PROJECT'].includes(kind) && !givenBesideMaps.has(id));
+    if (!shown.has(id) && !isAskedFor) faults.push(`${name} lacks ${kind} ${id}`);
   }
   for (const [id, { kind, record }] of shown) {
     const one = work.get(id);

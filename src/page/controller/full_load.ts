@@ -113,6 +113,8 @@ async function store(
     // Not before the stores are empty: they could still hold somebody else's data.
     await Promise.all([DocStore.set('authUserId', userId), DocStore.set('lastSuccessfulInitVersion', storedVersion())]);
     await saved;
+    // Else the next start would take these boards for missing.
+    await entityManager.whenMarked();
   } catch (error) {
     reportFailure('What was loaded could not be stored', error);
     await DocStore.set('fullLoadNeeded', true);

@@ -220,6 +220,11 @@ export class HeldEntities {
     await Promise.all([this.core.databases.written(), this.core.outbound.written()]);
   }
 
+  /** Once what is held in full now is known to the next start. */
+  whenMarked(): Promise<void> {
+    return this.#marks.written();
+  }
+
   /** The number of local writes in progress; the callback runs when all have ended, if they haven't. */
   getDbUpdatesInProgress(callback: () => void): number {
     return DocStore.getDbUpdatesInProgress(callback);

@@ -10,6 +10,8 @@ type Key = ListKey | 'loadedDiscussionDates';
 export class LoadedMarks {
   /** Marks share a stored value with others of their kind: each change starts from the result of the one before. */
   #last: Promise<void> = Promise.resolve();
+  /** What was marked in this turn shares one write: a load of everything marks hundreds. */
+  readonly #marked = new Map<ListKey, Set<string>>();
 
   constructor(
     private readonly store: Store,
@@ -18,11 +20,29 @@ export class LoadedMarks {
   ) {}
 
   set(key: ListKey, id: string, done?: () => void): void {
-    this.#follow(this.contentsWritten());
-    this.#change(key, (ids) => (ids?.includes(id) ? undefined : [...(ids ?? []), id]), done);
+    const marked = this.#marked.get(key);
+    if (marked) {
+      marked.add(id);
+      if (done) this.#change(key, () => undefined, done);
+      return;
+    }
+    const added = new Set([id]);
+    this.#marked.set(key, added);
+    this.#follow(
+      Promise.resolve().then(() => {
+        this.#marked.delete(key);
+        return this.contentsWritten();
+      }),
+    );
+    const withAdded = (ids: readonly string[]): string[] | undefined => {
+      const all = [...new Set([...ids, ...added])];
+      return all.length > ids.length ? all : undefined;
+    };
+    this.#change(key, (ids) => withAdded(ids ?? []), done);
   }
 
   clear(key: ListKey, id: string): void {
+    this.#marked.delete(key);
     this.#change(key, (ids) => (ids?.includes(id) ? ids.filter((other) => other !== id) : undefined));
   }
 
@@ -49,8 +69,14 @@ export class LoadedMarks {
       'loadedDiscussionDates',
       'discussionIdsWithLoadedTasks',
     ];
+    this.#marked.clear();
     for (const key of keys) this.#change(key, () => null);
     await this.#last;
+  }
+
+  /** Once what was marked until now is on disk. */
+  written(): Promise<void> {
+    return this.#last;
   }
 
   async idsOf(key: ListKey): Promise<string[]> {

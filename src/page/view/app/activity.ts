@@ -44,12 +44,12 @@ export class Activity {
    * says nothing.
    */
   #followTimeZone(): void {
-    if (!isOver(zoneWaitMs, this.#zoneReadAt)) return;
-    this.#zoneReadAt = Date.now();
     const { user } = this.app.entityManager;
+    if (!user || !isOver(zoneWaitMs, this.#zoneReadAt)) return;
+    this.#zoneReadAt = Date.now();
     const zone = localTimeZone();
     // A system that doesn't know where it is names no zone that counts.
-    if (user && !user.isAnonUser() && user.get('timezone') !== zone && isTimeZone(zone)) this.#update('timezone', zone);
+    if (!user.isAnonUser() && user.get('timezone') !== zone && isTimeZone(zone)) this.#update('timezone', zone);
   }
 
   #update(field: 'lastActiveAt' | 'timezone', value: string): void {
