@@ -220,7 +220,7 @@ export class LayoutTree {
     const x = centre + (centre > from.x ? width : -width) / 2;
     const textMetrics = node.organic ? [{ width: node.label.width + 2, height: node.label.height }] : null;
     const y = node.y + shift.shiftY;
-    const level = node.organic ? levelPart(node, Math.abs(x - start.x), y - start.y) : 0;
+    const level = paper.isOrganicTheme() ? levelPart(node, Math.abs(x - start.x), y - start.y) : 0;
     const end = { x, y, width, model, children: allChildren, textMetrics, level };
     const shape = BranchShapeCalculator.calculate(
       entityManager,
@@ -230,6 +230,7 @@ export class LayoutTree {
         ...from,
         width: parent.model.has('sticker') && !node.organic ? parent.width / 2 : parent.width,
         height: parent.height,
+        corner: parent.model.getBoxShape() === 'stadium' ? Math.min(parent.width, parent.height) / 2 : 0,
         depth: parent.depth,
       },
       paper.isOrganicTheme(),

@@ -31,14 +31,21 @@ const roomyPart = { main: 0.42, twig: 0.5 };
 const freeEnds = 75;
 const [usualLetters, emptyNameWidth] = [25, 100];
 
+/** In a box, all of its lines one after another, as the branch had them before; and the box may have made way for its siblings. */
+function sizeOfName({ organic, label, width }: LayoutTreeNode): { width: number; height: number } {
+  if (organic) return label;
+  return { width: label.lines.reduce((sum, line) => sum + line.width, width), height: label.lines[0]?.height ?? 0 };
+}
+
 /** What a name is too long for the bend of its line; negative if it fits there. */
 function surplusOf(node: LayoutTreeNode): number {
-  const { label, parent } = node;
+  const { parent } = node;
+  const { width, height } = sizeOfName(node);
   const usual = usualBend(node);
   const room = parent?.parent
     ? roomyPart.twig * usual
     : Math.min(roomyPart.main * usual, usual - hiddenLength(node) - freeEnds);
-  return (label.width || emptyNameWidth) + 6 * Math.max(0, label.height - usualLetters) - room;
+  return (width || emptyNameWidth) + 6 * Math.max(0, height - usualLetters) - room;
 }
 
 export const hasLongName = (node: LayoutTreeNode): boolean => node.organic && surplusOf(node) > 0;
@@ -60,8 +67,12 @@ export function neededReach(node: LayoutTreeNode, dy: number): number {
   return Math.ceil(Math.max(namedReach(node, dy), picture && !picture.isPlaced ? picturedReach(node) : 0));
 }
 
-/** How much of the outer part of an organic line is level. Pulled further out than it needs, it bends over more and more of its length. */
+/**
+ * How much of the outer part of an organic line is level. Pulled further out than it needs, it bends over more and more of its length. The
+ * line to a box runs as that of its name did, which may have put it far out.
+ */
 export function levelPart(node: LayoutTreeNode, across: number, dy: number): number {
   const [usual, needed] = [usualBend(node), Math.max(namedReach(node, dy), picturedReach(node))];
-  return Math.max(0, Math.min(across - usual, needed - usual - (across - needed)));
+  const level = Math.min(across - usual, needed - usual - (across - needed));
+  return Math.max(0, level - (node.organic ? 0 : node.width));
 }

@@ -226,7 +226,7 @@ function moveOut(
 function covers(box: LayoutTreeNode, y: number, sibling: LayoutTreeNode, end: number, countsLine: boolean): boolean {
   const { organic, label, dx, width, parent } = sibling;
   const length = Math.abs(dx) - (organic ? 0 : width);
-  const bend = length - (organic ? levelPart(sibling, length, end) : 0);
+  const bend = length - levelPart(sibling, Math.abs(dx), end);
   const inner = Math.abs(box.dx) - box.width;
   const heightAt = (x: number): number => {
     const part = Math.min(1, x / bend);

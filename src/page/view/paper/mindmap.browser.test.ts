@@ -312,11 +312,14 @@ test('an organic map that was a capture map for a while has its branches on both
   const twigs = mains.map((main) => add(main, 'Twig', { relative: { x: Math.sign(main.getX()) * 200, y: 0 } }));
   const sides = () => [...mains, ...twigs].map((item) => Math.sign(item.getX()));
   const before = sides();
-  for (const style of ['capture', 'organic']) {
-    map.model.trigger('setStyle', style);
-    map.flushLayout();
-  }
+  map.model.trigger('setStyle', 'capture');
+  map.flushLayout();
+  const [first = 0, second = 0] = mains.map(({ id }) => map.layout.lookupNode(id)?.dy ?? 0).toSorted((a, b) => a - b);
+  map.model.trigger('setStyle', 'organic');
+  map.flushLayout();
   expect(sides()).toEqual(before);
+  // Those that stood between them on the way have left no gap.
+  expect((mains[2]?.getY() ?? 0) - (mains[0]?.getY() ?? 0)).toBeCloseTo(second - first, -1);
   expect(mains.map((main) => Math.sign(main.getY()))).toEqual([-1, -1, 1, 1]);
 });
 

@@ -59,16 +59,22 @@ export function seenPlaces(map: MindMap): MovedBranch[] {
     .filter(({ relative, from }) => !isEqual(relative, from));
 }
 
-/** On a capture map all stand on the right. Elsewhere each is still on the side that was chosen for its main branch. */
+/**
+ * On a capture map all stand on the right. Elsewhere each is still on the side that was chosen for its main branch, where these are as
+ * close together as all were before.
+ */
 export function placeOnOwnSide({ layout }: MindMap, item: PaperItem, { x, y }: Point): Point {
   let main = layout.lookupNode(item.id, true);
   while (main?.parent?.parent) main = main.parent;
   if (!main?.parent) return { x, y };
   const isLeft = ({ model }: LayoutTreeNode): boolean => isLeftSide(model.getX());
   const side = isLeft(main);
-  const besides = main.model === item ? main.parent.children.filter((each) => isLeft(each) === side) : [];
+  const own = side ? -x : x;
+  if (main.model !== item) return { x: own, y };
+  const all = main.parent.children;
+  const besides = all.filter((each) => isLeft(each) === side);
   const middle = ((besides[0]?.dy ?? 0) + (besides.at(-1)?.dy ?? 0)) / 2;
-  return { x: side ? -x : x, y: Math.round(y - middle) };
+  return { x: own, y: Math.round(((y - middle) * besides.length) / all.length) };
 }
 
 /** The branch goes to the other side, and most of what hangs on it would now stand behind it. */

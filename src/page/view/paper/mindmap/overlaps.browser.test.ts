@@ -78,6 +78,21 @@ test.each([
   }
 });
 
+test('the line to a box runs through no name beside it, however long the name was that the box now holds', async () => {
+  const { map, screen, idea, add } = await openMap({ themeId: 'organic' });
+  const parent = add(idea, 'Hostel', at(300, 0));
+  const names = ['Breakfast', 'Pay in advance', 'Find out whether the dog may come along to the dining room', 'Beds'];
+  const twigs = names.map((name, index) => add(parent, name, at(175, 50 * index - 30)));
+  const [long = idea] = twigs.splice(2, 1);
+  map.runLayout({ animate: false });
+  screen.changeElsewhere(long, { boxShape: 'rounded', relative: map.placeOf(long) });
+  map.runLayout({ animate: false });
+  const [name = { x: 0, y: 0 }] = nodeOf(map, twigs[1] ?? idea).branchShape?.labelPath ?? [];
+  const beside = (nodeOf(map, long).branchShape?.branchPath ?? []).filter(({ x }) => x > name.x);
+  expect(beside).not.toEqual([]);
+  expect(beside.filter(({ y }) => y <= name.y)).toEqual([]);
+});
+
 test('a long text moves clear of the name beyond a box', async () => {
   const { map, idea, add } = await openMap({ themeId: 'organic' });
   const names = ['Budget', 'Team', 'Offers', 'Marketing', 'Risks'];

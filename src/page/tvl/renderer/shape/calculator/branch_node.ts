@@ -24,6 +24,8 @@ export interface ParentNode {
   readonly y: number;
   readonly width: number;
   readonly height?: number | undefined;
+  /** The radius of its corners; 0 when not given. */
+  readonly corner?: number | undefined;
   /** Levels from the central idea, negative on its left. */
   readonly depth: number;
 }

@@ -341,6 +341,14 @@ test.each([
   },
 );
 
+test('a mark beside a round corner of the central idea touches it', () => {
+  const model = aBranch({ edgeShape: 'linear', arrowStartStyle: 'arrow' });
+  const pill = { ...root, width: 80, height: 80, corner: 40 };
+  const shape = BranchShapeCalculator.calculate(store, { ...aNode(300, 300, model), width: 0 }, pill, true, true, 60);
+  const [start = { x: 0, y: 0 }] = shape.getBranchPath() ?? [];
+  expect(Math.hypot(start.x, start.y)).toBeCloseTo(40, 0);
+});
+
 test.each([0, 1])('a long name changes nothing of how its line leaves the fork (%i levels down)', (depth) => {
   const lineTo = (x: number, level: number) =>
     BranchShapeCalculator.calculate(store, { ...aNode(x, 200), width: 0, level }, { ...root, depth }, true, true, 60);

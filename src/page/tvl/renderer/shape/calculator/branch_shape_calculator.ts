@@ -61,14 +61,16 @@ function calculate(
 }
 
 /** The line without what lies under the box of the central idea, where the mark at its start would be hidden. */
-function outside(path: readonly Place[], { x, y, width, height = 0 }: ParentNode): Place[] {
-  /** Up to 1 within the box. */
-  const distance = (point: Place): number =>
-    Math.max(Math.abs(point.x - x) / (width / 2), Math.abs(point.y - y) / (height / 2));
-  const first = path.findIndex((point) => distance(point) > 1);
+function outside(path: readonly Place[], { x, y, width, height = 0, corner = 0 }: ParentNode): Place[] {
+  /** From the edge of the box; negative within it. */
+  const distance = (point: Place): number => {
+    const [across, along] = [Math.abs(point.x - x) - width / 2 + corner, Math.abs(point.y - y) - height / 2 + corner];
+    return Math.hypot(Math.max(across, 0), Math.max(along, 0)) + Math.min(Math.max(across, along), 0) - corner;
+  };
+  const first = path.findIndex((point) => distance(point) > 0);
   const [from, to] = [path[first - 1], path[first]];
   if (!from || !to) return [...path];
-  const part = (1 - distance(from)) / (distance(to) - distance(from));
+  const part = distance(from) / (distance(from) - distance(to));
   return [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }, ...path.slice(first)];
 }
 
