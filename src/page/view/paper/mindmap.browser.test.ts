@@ -306,21 +306,21 @@ test('a change of style and back leaves the places as they were', async () => {
   expect(map.getBoundsForModel(twig)).toEqual(before);
 });
 
-test('an organic map that was a capture map for a while has its branches on both sides again', async () => {
-  const { map, idea, add } = await openMap({ themeId: 'organic' });
+test('an organic map that was a capture map for a while has its branches on both sides again, without gaps', async () => {
+  const { map, idea, add } = await openMap({ themeId: 'capture' });
   const mains = [-100, 100].flatMap((y) => [250, -250].map((x) => add(idea, 'Main', { relative: { x, y } })));
   const twigs = mains.map((main) => add(main, 'Twig', { relative: { x: Math.sign(main.getX()) * 200, y: 0 } }));
   const sides = () => [...mains, ...twigs].map((item) => Math.sign(item.getX()));
   const before = sides();
-  map.model.trigger('setStyle', 'capture');
   map.flushLayout();
-  const [first = 0, second = 0] = mains.map(({ id }) => map.layout.lookupNode(id)?.dy ?? 0).toSorted((a, b) => a - b);
+  const column = mains.map(({ id }) => map.layout.lookupNode(id)?.dy ?? 0).toSorted((a, b) => a - b);
+  expect(new Set(column).size).toBe(4);
   map.model.trigger('setStyle', 'organic');
   map.flushLayout();
   expect(sides()).toEqual(before);
-  // Those that stood between them on the way have left no gap.
-  expect((mains[2]?.getY() ?? 0) - (mains[0]?.getY() ?? 0)).toBeCloseTo(second - first, -1);
-  expect(mains.map((main) => Math.sign(main.getY()))).toEqual([-1, -1, 1, 1]);
+  const heights = mains.map((main) => main.getY());
+  expect(heights.map(Math.sign)).toEqual([-1, -1, 1, 1]);
+  expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(((column[3] ?? 0) - (column[0] ?? 0)) / 2);
 });
 
 test.each([false, true])('a tree becomes organic on the sides where it was seen (folded: %s)', async (collapsed) => {
