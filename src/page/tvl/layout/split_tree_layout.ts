@@ -20,11 +20,13 @@ export interface Column {
 
 const nodeSpacing = 13;
 const treeSpacing = 17;
-/** Organic branches that were placed by hand may come this close; cleaned up, they get more air. */
 const collisionPad = 3;
-/** Beside long names, which begin where lines still run close together. */
-const longNamePad = 16;
 const [twigSpacing, boughSpacing] = [20, 34];
+/**
+ * Organic branches that were placed by hand may come this close; cleaned up, they get more air. The lines of main branches are thick where
+ * names begin, and long names begin where lines still run close together.
+ */
+const leastGaps = { twig: { usual: collisionPad, long: 16 }, main: { usual: 22, long: boughSpacing } };
 /** What an organic branch is longer than its text or its box. */
 const organicSpacing = 75;
 const emptyLabelWidth = 100;
@@ -174,8 +176,8 @@ function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
   for (const side of bySide(children, (child) => child.right)) {
     if (!isRebuilt) side.sort((a, b) => a.dy - b.dy);
     const given = isRebuilt ? undefined : side.map(({ dy }) => dy);
-    const pad = side.some(hasLongName) ? longNamePad : collisionPad;
-    const gap = given ? pad : hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing;
+    const least = leastGaps[node.parent ? 'twig' : 'main'][side.some(hasLongName) ? 'long' : 'usual'];
+    const gap = given ? least : hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing;
     const outlines = outlinesOf(side);
     let heights = stack(outlines, gap, given);
     for (let round = 0; round < mostRounds && moveOut(side, outlines, heights, isRebuilt); round++) {

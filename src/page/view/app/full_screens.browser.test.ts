@@ -390,6 +390,9 @@ test.each(['diamond', 'ellipse', 'rounded'])(
   },
 );
 
+const faultsOn = async (map: MapScreen['content']): Promise<string[]> =>
+  Object.values(faultsOf(await readMap(map))).flat();
+
 const names = Object.values(garden)
   .flat()
   .filter(({ length }) => length < 24);
@@ -424,10 +427,26 @@ test.each([
   ['sentences among short names, on the left', holiday, true],
 ])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft) => {
   const map = await typeMap('organic', outline, isLeft);
-  const faults = async (): Promise<string[]> => Object.values(faultsOf(await readMap(map))).flat();
-  expect(await faults()).toEqual([]);
+  expect(await faultsOn(map)).toEqual([]);
   map.commands.runLocalCleanup?.();
-  expect(await faults()).toEqual([]);
+  expect(await faultsOn(map)).toEqual([]);
+});
+
+test('ideas that are typed between others on an organic map push them apart', async () => {
+  const map = await typeMap('organic', { 'Soil and compost': [], Seeds: [], Tools: [] });
+  const later = [
+    ['Seeds', 'Beans', 'Peas', 'Carrots', 'Onions'],
+    ['Soil and compost', 'Who carries the bags of earth from the car?', 'Sand'],
+    ['Beans', 'Compost heap', 'Rain water', 'Gloves'],
+  ];
+  for (const [beside, ...added] of later) {
+    const item = map.paperItems.filterByPaperId(map.model.id).models.find((each) => each.getText() === beside);
+    if (!item) throw new Error(`There is no ${beside}`);
+    map.selectionHandler.selectModel(item);
+    await hammer(added.flatMap((name) => ['Enter', name, 'Enter']));
+  }
+  await vi.waitUntil(() => map.paperItems.filterByPaperId(map.model.id).models.length === 13);
+  expect(await faultsOn(map)).toEqual([]);
 });
 
 test.each([false, true])('pictures on an organic map hide no name and no line (on the left: %s)', async (isLeft) => {

@@ -45,7 +45,7 @@ function calculate(
   shape.guidePoints = guidePoints;
 
   const widths = edgeShape === 'tapered' ? widthsOf(node, parent, branchThickness) : ([0, 0] as const);
-  const curve = createCurve(guidePoints, ...widths, isLinear);
+  const curve = createCurve(guidePoints, widths, isLinear, node.level);
   shape.curve = curve;
   shape.tapered = widths[0] !== widths[1] && curve.validateCurve();
   const decoration = decorations.get(edgeShape);

@@ -7,11 +7,16 @@ type Controls = readonly (Place | null | undefined)[] | null | undefined;
 
 const mostDecorations = 5_000;
 
-/** With two different widths the line grows thinner. */
-export const createCurve = (controls: readonly Place[], startWidth: number, endWidth: number, linear: boolean): Curve =>
+/** With two different widths the line grows thinner, until it has only this length left. */
+export const createCurve = (
+  controls: readonly Place[],
+  [startWidth, endWidth]: readonly [number, number],
+  linear: boolean,
+  thin?: number,
+): Curve =>
   startWidth === endWidth
     ? new Curve([...controls], linear)
-    : new TaperedCurve([...controls], startWidth, endWidth, linear);
+    : new TaperedCurve([...controls], startWidth, endWidth, linear, thin);
 
 /** A smooth line through the points; the points themselves when there is no line through them. */
 export function createPlainCurve(controls: Controls): Curve | Place[] {

@@ -9,6 +9,8 @@ export class TaperedCurve extends Curve {
     public startWidth: number,
     public endWidth: number,
     linear = false,
+    /** The length of its outer part that is as thin as its end. */
+    private readonly thin = 0,
   ) {
     super(points, linear);
   }
@@ -71,6 +73,7 @@ export class TaperedCurve extends Curve {
   /** The lower edge lies to the left of the line's direction, the upper one to its right. */
   #edgesOf(core: readonly Point[]): { lower: Point[]; upper: Point[] } {
     const intervals = this.getIntervals(Curve.CORE_CURVE) ?? [];
+    const part = 1 - this.thin / (this.getCurveLength(Curve.CORE_CURVE) || 1);
     const lower: Point[] = [];
     const upper: Point[] = [];
     for (let i = 0; i < core.length; i++) {
@@ -79,7 +82,7 @@ export class TaperedCurve extends Curve {
       const before = core[i - 1] ?? point;
       const after = core[i + 1] ?? point;
       // Thins out quickly at first and evenly later, as a twig does.
-      const rest = Math.max(0, 1 - (intervals[i] ?? 0));
+      const rest = Math.max(0, 1 - (intervals[i] ?? 0) / part);
       const width = this.endWidth + (this.startWidth - this.endWidth) * rest * Math.sqrt(rest);
       const half = width / 2 / (wayBetween(before, after) || 1);
       const x = (after.y - before.y) * half;
