@@ -60,6 +60,8 @@ export class UndoManager implements UndoRecorder {
   readonly redoStack: Step[] = [];
   /** The step being built, to which views may add records of their own; none while no edit is open. */
   currentEdit: Step | undefined;
+  /** A step is being undone or redone, and the views are told of it. */
+  isAtWork = false;
   readonly #entityManager: EntityStore;
   /** Every entity that was created or deleted here: bringing one back gives the same object. */
   readonly #stash = new Map<string, Stashed>();
@@ -301,10 +303,12 @@ export class UndoManager implements UndoRecorder {
     if (!this.#stackOf(direction).length || hasOpenDialogs()) return;
     Events.trigger('undo_manager/undo_redo_start');
     setTimeout(() => {
+      this.isAtWork = true;
       try {
         // Screens draw all of it at once.
         settle(() => this.#run(direction));
       } finally {
+        this.isAtWork = false;
         Events.trigger('undo_manager/undo_redo_end');
         this.updateStates();
       }

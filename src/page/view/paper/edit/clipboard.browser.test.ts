@@ -35,6 +35,11 @@ window.addEventListener(
 );
 const withCtrl = (letter: string): Promise<void> => userEvent.keyboard(`{Control>}${letter}{/Control}`);
 
+function isInSight(map: MindMap, item: PaperItem): boolean {
+  const bounds = map.getBoundsForModel(item);
+  return bounds !== undefined && isInside(bounds, map.scroller.getVisibleRect());
+}
+
 async function answer(name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).click();
   await vi.waitUntil(() => !document.querySelector('.modal.alert'));
@@ -195,12 +200,8 @@ test('of a long list that is pasted the first branch comes into sight with its t
   const [day] = map.paperItems.childrenOf(permit.id);
   const shown = day ? [day, ...map.paperItems.childrenOf(day.id)] : [];
   expect(shown).toHaveLength(5);
-  const isInSight = (item: PaperItem): boolean => {
-    const bounds = map.getBoundsForModel(item);
-    return bounds !== undefined && isInside(bounds, map.scroller.getVisibleRect());
-  };
-  expect(isInSight(shelves)).toBe(false);
-  await expect.poll(() => shown.filter(isInSight)).toHaveLength(5);
+  expect(isInSight(map, shelves)).toBe(false);
+  await expect.poll(() => shown.filter((item) => isInSight(map, item))).toHaveLength(5);
 });
 
 test('an undone paste leaves no empty window', async () => {
@@ -215,6 +216,28 @@ test('an undone paste leaves no empty window', async () => {
   await vi.waitUntil(() => !isSeen());
   await travel('undo');
   await vi.waitFor(() => expect(isSeen()).toBe(true));
+});
+
+test('with only a corner of the map in sight, an undone paste shows the branch that it was made on, and a deletion moves nothing', async () => {
+  const { map, select, permit, books, nodeOf, travel } = await openGarden({ themeId: 'speed' });
+  const showCornerOfBooks = (): void => {
+    const [{ left, top }, { width, height }] = [nodeOf(books), map.scroller.size];
+    map.setScrollerValues({ left: left + 10 - width, top: top + 10 - height, zoom: 1 });
+  };
+  /** Longer than the map waits before it moves. */
+  const pause = (): Promise<unknown> => new Promise((done) => setTimeout(done, 500));
+  select(permit);
+  press(map.focusEl, 'paste', 'Day\n\tMuseum\n\tLunch\n\tHarbour\n\tDinner\n'.repeat(15));
+  await pause();
+  showCornerOfBooks();
+  await travel('undo');
+  await vi.waitFor(() => expect([map.getSelectedModel(), isInSight(map, permit)]).toEqual([permit, true]));
+  await pause();
+  showCornerOfBooks();
+  const before = map.getScrollerValues();
+  await userEvent.keyboard('{Delete}');
+  await pause();
+  expect([outlineOf(map), map.getScrollerValues()]).toEqual(['Garden(Shelves(Boards Paint) <Books)', before]);
 });
 
 test('a line that no label could hold is not pasted, which is told', async () => {

@@ -2,9 +2,9 @@ import { Styles } from '../../../../shared/protocol/map_styles';
 import type { Settled } from '../../../base/halvoran/collection';
 import { currentOrigin } from '../../../base/halvoran/settle';
 import { oncePerFrame } from '../../../base/timing/throttle';
+import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
 import { newsOfMap, onFontsLoaded } from '../changes';
-import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
 import { touches } from './geometry';
 
@@ -46,16 +46,32 @@ function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
   for (const item of removed) layout.processRemove(item);
   for (const item of [...added, ...changed]) layout.invalidate(item);
   map.requestLayout({ hold: isOwn ? undefined : 'still' }, isOwn);
-  if (isOwn && removed.some((item) => item.isNode())) queueMicrotask(() => leaveNoEmptyWindow(map));
+  const isTravelling = isOwn && map.entityManager.undoManager.isAtWork;
+  if (!isTravelling && !(isOwn && removed.some((item) => item.isNode()))) return;
+  // An undone paste leaves the branch that it was made on.
+  const left = removed.flatMap((item) => map.paperItems.get(item.getParentId()) ?? []);
+  const travelled = isTravelling ? [left, added, changed].find(({ length }) => length) : undefined;
+  queueMicrotask(() => keepInSight(map, travelled));
 }
 
-/** An undone paste may have filled all of it. */
-function leaveNoEmptyWindow(map: MindMap): void {
+/** Of less than about half a line of words nobody sees what it is. */
+const leastInSight = 20;
+
+/** An undo or redo may have changed what is out of sight, and any deletion may have emptied the window. */
+function keepInSight(map: MindMap, travelled: readonly PaperItem[] = []): void {
   map.flushLayout();
-  const [item, rect] = [map.getSelectedModel() ?? map.getCentralIdea(), map.scroller.getVisibleRect()];
-  const isInSight = ({ left, top, width, height }: LayoutTreeNode): boolean =>
-    touches(rect, left, top, left + width, top + height, 0);
-  if (item && !map.layout.visibleNodes.some(isInSight)) map.bringIntoView(item);
+  const window = map.scroller.getVisibleRect();
+  const isInSight = ({ x, y, width, height }: Rect, least = 0): boolean =>
+    touches(window, x, y, x + width, y + height, -least);
+  const places = travelled.flatMap((item) => map.getBoundsForModel(item) ?? []);
+  const [first] = places;
+  if (first && !places.some((place) => isInSight(place, leastInSight)))
+    return map.scroller.bringIntoView(first, true, { isLeast: true });
+  const item = map.getSelectedModel() ?? map.getCentralIdea();
+  const isEmpty = !map.layout.visibleNodes.some(({ left: x, top: y, width, height }) =>
+    isInSight({ x, y, width, height }),
+  );
+  if (item && isEmpty) map.bringIntoView(item);
 }
 
 function processThemeChange(map: MindMap): void {
