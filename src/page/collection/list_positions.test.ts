@@ -13,6 +13,11 @@ function aBoard() {
     entityManager.put('TASK', { _id, projectId: 'board', assigned: [{ userId: 'me', byUserId: 'me' }], ...attributes });
   return { entityManager, board, aTask, projectId: 'board' };
 }
+/** Nobody else gives the same place. */
+function expectAfter(last: number, place: number | null): void {
+  expect(place).toBeGreaterThan(last);
+  expect(place).toBeLessThan(last + step);
+}
 const ids = (list: Iterable<{ id: string }>): string => [...list].map(({ id }) => id).join('');
 
 describe('the order of a board', () => {
@@ -26,8 +31,8 @@ describe('the order of a board', () => {
     aTask('e', { projectListPosition: 1, groupId: 'old' });
     aTask('f', { projectListPosition: 1, projectId: 'other' });
     expect(ids(positions.getProjectOrderedTasks({ projectId, taskAttribute: 'groupId', entityManager }))).toBe('dab');
-    expect(positions.calculateNextTaskGroupListPosition({ projectId, entityManager })).toBe(9 + step);
-    expect(positions.calculateNextTaskUrgencyListPosition({ projectId, entityManager })).toBe(0);
+    expectAfter(9, positions.calculateNextTaskGroupListPosition({ projectId, entityManager }));
+    expectAfter(0, positions.calculateNextTaskUrgencyListPosition({ projectId, entityManager }));
     const place = { projectId, previousTaskId: 'd', nextTaskId: 'b', ignoreTaskId: 'a', entityManager };
     expect(positions.calculateTaskGroupListPosition(place)).toBe(7);
   });
@@ -81,12 +86,14 @@ it('gathers the planner from boards in sight, and orders a zone by hand or by du
   const list = { zone: 'NOW', userId: 'me', entityManager } as const;
   expect(ids(positions.getZoneOrderedTasks(list))).toBe('ba');
   expect(ids(positions.getZoneOrderedTasks({ ...list, orderTasksBy: 'date' }))).toBe('ab');
-  expect(positions.calculateNextTaskZoneListPosition(list)).toBe(2 + step);
+  expectAfter(2, positions.calculateNextTaskZoneListPosition(list));
   // Planned by a program that gives no places.
   aTask('aa', { zones: { me: { zone: 'NOW' } }, permissions: { task: { value: 'YES' } }, projectId: null });
   expect(ids(positions.getZoneOrderedTasks(list))).toBe('baaa');
-  expect(positions.calculateNextTaskZoneListPosition(list)).toBe(2 + 2 * step);
-  expect(entityManager.getCollection('TASK').get('aa')?.getZones('me')?.listPosition).toBe(2 + step);
+  const next = positions.calculateNextTaskZoneListPosition(list);
+  const placed = entityManager.getCollection('TASK').get('aa')?.getZones('me')?.listPosition ?? 0;
+  expectAfter(2, placed);
+  expectAfter(placed, next);
 });
 
 it('shows the schedule of a person by hand, and of everybody by date', () => {

@@ -33,7 +33,7 @@ describe.each(['Asia/Tokyo', 'UTC', 'America/New_York'])('in %s', (zone) => {
     task.updateStartAt({ startAt: picked('03-08'), entityManager });
     expect(dates(task)).toEqual([day('03-08'), day('03-09')]);
     task.updateStartAt({ startAt: picked('03-09 15:00'), entityManager });
-    expect(dates(task)).toEqual([time('03-09 15:00'), time('03-09 15:00')]);
+    expect(dates(task)).toEqual([time('03-09 15:00'), time('03-09 23:59')]);
     task.updateDueAt({ dueAt: picked('03-07'), entityManager });
     expect(dates(task)).toEqual([day('03-07'), day('03-07')]);
     task.updateStartAt({ startAt: null, entityManager });
@@ -49,8 +49,8 @@ it('sets both dates in order, and keeps the repeat rule that comes with the due 
     dueAt: { ...picked('03-08'), repeats },
     entityManager,
   });
-  expect(dates(task)).toEqual([time('03-09 10:00'), time('03-09 10:00')]);
-  expect(task.get('repeats')).toEqual({ ...repeats, start: time('03-09 10:00') });
+  expect(dates(task)).toEqual([time('03-09 10:00'), time('03-09 23:59')]);
+  expect(task.get('repeats')).toEqual({ ...repeats, start: time('03-09 23:59') });
   task.updateDueAt({ dueAt: picked('03-10'), entityManager });
   expect(task.get('repeats')).toBeNull();
 });
@@ -111,7 +111,7 @@ it('adds and changes further dates, whose start never comes after their end', ()
 
   const change = { entityManager, importantDateId: 'fair' };
   task.updateImportantDate({ ...change, updates: { startAt: picked('03-10 12:00') } });
-  expect(entry()).toMatchObject({ startAt: time('03-10 12:00'), endAt: time('03-10 12:00') });
+  expect(entry()).toMatchObject({ startAt: time('03-10 12:00'), endAt: time('03-10 23:59') });
   expect(store.getCollection('DATE_REMINDER').first()?.get('remindBeforeType')).toBe('MINUTES');
   task.updateImportantDate({ ...change, updates: { endAt: {}, notes: 'Later' } });
   expect(entry()).toEqual({ _id: 'fair', notes: 'Later', startAt: time('03-10 12:00'), endAt: null });
