@@ -5,8 +5,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['waits for a long answer as long as more of it comes', 20_000, 'xxx'],
-  ['gives up an answer that has stopped coming', 40_000, 'timeout'],
+  ['waits for a long answer over a slow line', 40_000, 'xxx'],
+  ['gives up an answer that has stopped coming', 200_000, 'timeout'],
 ])('%s', async (_, pauseMs, expected) => {
   const body = new ReadableStream<Uint8Array>({
     start: (controller) => {
@@ -18,7 +18,7 @@ it.each([
   const outcomes: Outcome[] = [];
   const request = { method: 'GET', url: '', headers: {}, timeoutMs: 30_000, responseType: 'text' } as const;
   transmit(request, (outcome) => outcomes.push(outcome));
-  await vi.advanceTimersByTimeAsync(200_000);
+  await vi.advanceTimersByTimeAsync(600_000);
   const told = outcomes.map((outcome) => ('content' in outcome ? outcome.content : outcome.kind));
   expect(told).toEqual([expected]);
   vi.unstubAllGlobals();

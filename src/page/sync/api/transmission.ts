@@ -5,7 +5,7 @@ export interface Transmission {
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string | undefined;
-  /** So long nothing may come. */
+  /** Until the answer begins. */
   timeoutMs: number;
   responseType: 'text' | 'blob';
 }
@@ -14,11 +14,16 @@ export type Outcome =
   | { kind: 'answer'; status: number; isOk: boolean; reason: string; content: string | Blob }
   | { kind: 'error' | 'timeout' | 'abort' };
 
+/**
+ * All that somebody has takes its time over a slow line. It is read whole: the browser breaks off connections whose answers are read in
+ * parts.
+ */
+const longestAnswerMs = 300_000;
+
 /** Sends one request. It ends exactly once: by the first of answer, failure, time limit and abort. */
 export function transmit(transmission: Transmission, done: (outcome: Outcome) => void): RequestHandle {
   const controller = new AbortController();
   let isOpen = true;
-  let timer: ReturnType<typeof setTimeout> | undefined;
   const end = (outcome: Outcome): void => {
     if (!isOpen) return;
     isOpen = false;
@@ -26,31 +31,24 @@ export function transmit(transmission: Transmission, done: (outcome: Outcome) =>
     if (outcome.kind !== 'answer') controller.abort();
     done(outcome);
   };
-  // All that somebody has takes its time over a slow line, and would else never arrive.
-  const goOnWaiting = (): void => {
+  const endAfter = (ms: number) => setTimeout(() => end({ kind: 'timeout' }), ms);
+  let timer = endAfter(transmission.timeoutMs);
+  const onBegin = (): void => {
     clearTimeout(timer);
-    if (isOpen) timer = setTimeout(() => end({ kind: 'timeout' }), transmission.timeoutMs);
+    if (isOpen) timer = endAfter(longestAnswerMs);
   };
-  goOnWaiting();
-  void receive(transmission, controller.signal, goOnWaiting).then(end, () => end({ kind: 'error' }));
+  void receive(transmission, controller.signal, onBegin).then(end, () => end({ kind: 'error' }));
   return { abort: () => end({ kind: 'abort' }) };
 }
 
 async function receive(
   { method, url, headers, body, responseType }: Transmission,
   signal: AbortSignal,
-  onPart: () => void,
+  onBegin: () => void,
 ): Promise<Outcome> {
   const response = await fetch(url, { method, headers, signal, ...(body !== undefined && { body }) });
-  const noted = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-    transform: (part, controller) => {
-      onPart();
-      controller.enqueue(part);
-    },
-  });
-  const { headers: given } = response;
-  const whole = response.body ? new Response(response.body.pipeThrough(noted), { headers: given }) : response;
-  const content = await (responseType === 'blob' ? whole.blob() : whole.text());
+  onBegin();
+  const content = await (responseType === 'blob' ? response.blob() : response.text());
   // An answer that breaks off within its headers counts for the browser as a whole one. What is asked for is never nothing.
   if (method === 'GET' && response.status === 200 && content === '') return { kind: 'error' };
   return { kind: 'answer', status: response.status, isOk: response.ok, reason: response.statusText, content };
