@@ -28,7 +28,7 @@ export interface SearchParent {
   id: string | null | undefined;
 }
 
-const publicBoardWords = {
+const boardWords = {
   PAPER: pathWords.PAPER,
   PROJECT_BOARD: pathWords.PROJECT_BOARD,
   PROJECT: pathWords.PROJECT,
@@ -45,7 +45,7 @@ const attachmentHolderWords = {
 const operations = clientOf({
   // A refusal must not start the reload that it would end.
   register: shownByCaller,
-  init: shownByCaller,
+  init: { ...shownByCaller, isLong: true },
   sync: ordinary,
   status: ordinary,
   getServerTime: ordinary,
@@ -175,7 +175,9 @@ export class API extends operations {
   ): RequestHandle {
     const word = wordOf(pathWords, entityType);
     if (!word) throw new Error(`Unable to getEntity. entityType=${entityType} not registered`);
-    return this.call('getEntity', { params: { word, id: entityId }, skipDefaultErrorHandling, done });
+    // A board comes with all that is on it.
+    const isLong = entityType in boardWords;
+    return this.call('getEntity', { params: { word, id: entityId }, skipDefaultErrorHandling, isLong, done });
   }
 
   getDownloadLocation(
@@ -214,7 +216,7 @@ export class API extends operations {
     { entityType, entityId, password }: Entity<BoardKind> & { password: string },
     done?: DoneOf<'updatePublicBoardPassword'>,
   ): RequestHandle {
-    const params = { word: requireWord(publicBoardWords, entityType), id: entityId };
+    const params = { word: requireWord(boardWords, entityType), id: entityId };
     return this.call('updatePublicBoardPassword', { ...shownByCaller, params, request: { password }, done });
   }
 
@@ -222,7 +224,7 @@ export class API extends operations {
     { entityType, entityId, password }: Entity<BoardKind> & { password: string },
     done?: DoneOf<'authenticatePublicBoard'>,
   ): RequestHandle {
-    const params = { word: requireWord(publicBoardWords, entityType), id: entityId };
+    const params = { word: requireWord(boardWords, entityType), id: entityId };
     return this.call('authenticatePublicBoard', { ...shownByCaller, params, request: { password }, done });
   }
 
@@ -231,7 +233,7 @@ export class API extends operations {
     { entityType, entityId }: Entity<BoardKind>,
     done?: DoneOf<'checkForPublicVisibility'>,
   ): RequestHandle {
-    const params = { word: requireWord(publicBoardWords, entityType), id: entityId };
+    const params = { word: requireWord(boardWords, entityType), id: entityId };
     return this.call('checkForPublicVisibility', { params, done });
   }
 

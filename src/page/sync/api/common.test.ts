@@ -10,8 +10,8 @@ interface Sent {
   headers: Record<string, string>;
 }
 
-/** Answers in the order given; a number is a status without contents, and "never" leaves the request open. */
-let answers: (number | [status: number, text: string] | 'never')[];
+/** Answers in the order given; a number is a status without contents, "never" leaves the request open, and "begun" the answer. */
+let answers: (number | [status: number, text: string] | 'never' | 'begun')[];
 let sent: Sent[];
 let raised: [event: string, status: number][];
 const showAlert = vi.fn<(alert: { type: 'error'; text: string }) => void>();
@@ -48,6 +48,7 @@ beforeEach(() => {
     });
     const answer = answers.shift() ?? 'never';
     if (answer === 'never') return new Promise(() => undefined);
+    if (answer === 'begun') return Promise.resolve(new Response(new ReadableStream()));
     const [status, text] = typeof answer === 'number' ? [answer, ''] : answer;
     if (status === 0) return Promise.reject(new TypeError('no connection'));
     return Promise.resolve(new Response(text === '' ? null : text, { status }));
@@ -113,6 +114,17 @@ it.each([
 it('gives up after thirty seconds', async () => {
   const results = await resultsOf((done) => startClient().getPulse(done));
   expect(results).toEqual([{ status: 0, textStatus: 'error' }]);
+});
+
+it.each<[string, boolean, (client: API, done: (result: ApiResult) => void) => unknown]>([
+  ['everything', true, (c, done) => c.init({}, done)],
+  ['a whole board', true, (c, done) => c.getEntity({ entityType: 'PAPER', entityId: 'a' }, done)],
+  ['a task', false, (c, done) => c.getEntity({ entityType: 'TASK', entityId: 'a' }, done)],
+  ['what was missed', false, (c, done) => c.getMessages({ start: 1 }, done)],
+])('waits for the rest of an answer only where that is long: %s', async (_, isLong, call) => {
+  answers = ['begun', 204];
+  const results = await resultsOf((done) => call(startClient(), done));
+  expect(results).toHaveLength(isLong ? 0 : 1);
 });
 
 it('keeps the token out of the log, and leaves the header away when nobody is signed in', async () => {

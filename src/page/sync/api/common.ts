@@ -41,6 +41,8 @@ export interface RequestOptions<Body = unknown> {
   headers?: Readonly<Record<string, string>> | undefined;
   /** In milliseconds. */
   timeout?: number | undefined;
+  /** Holds so much that it may take minutes over a slow line. All else is soon there, or its connection is dead. */
+  isLong?: boolean | undefined;
   done?: Done<Body> | undefined;
   /** The caller shows its own messages. A 401 is told all the same. */
   skipDefaultErrorHandling?: boolean | undefined;
@@ -64,7 +66,7 @@ export type AnswerBody<T> = [T] extends [undefined]
 
 export interface CallOptions<N extends RouteName> extends Pick<
   RetryingOptions,
-  'skipDefaultErrorHandling' | 'responseType' | 'skipCacheBust'
+  'skipDefaultErrorHandling' | 'responseType' | 'skipCacheBust' | 'isLong'
 > {
   params?: PathParamsOf<N>;
   request?: RequestOf<N> | undefined;
@@ -261,6 +263,7 @@ export class Common {
       headers,
       body: type !== 'GET' && typeof data === 'string' ? data : undefined,
       timeoutMs: timeout,
+      isLong: options.isLong ?? false,
       responseType: options.responseType === 'blob' ? ('blob' as const) : ('text' as const),
     };
     return transmit(transmission, (outcome) => {

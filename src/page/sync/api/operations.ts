@@ -7,7 +7,7 @@ export type Operation<N extends RouteName> = [RequestOf<N>] extends [undefined]
   ? (done?: Done<AnswerBody<AnswerOf<N>>>) => RequestHandle
   : (request: RequestOf<N>, done?: Done<AnswerBody<AnswerOf<N>>>) => RequestHandle;
 
-type Handling = Pick<CallOptions<RouteName>, 'skipDefaultErrorHandling'>;
+type Handling = Pick<CallOptions<RouteName>, 'skipDefaultErrorHandling' | 'isLong'>;
 
 /** Errors of the call are shown by the caller alone. */
 export const shownByCaller: Handling = { skipDefaultErrorHandling: true };

@@ -5,9 +5,10 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['waits for a long answer over a slow line', 40_000, 'xxx'],
-  ['gives up an answer that has stopped coming', 200_000, 'timeout'],
-])('%s', async (_, pauseMs, expected) => {
+  ['waits for a long answer over a slow line', true, 40_000, 120_000, 'xxx'],
+  ['gives up a long answer that has stopped coming', true, 200_000, 300_000, 'timeout'],
+  ['does not wait for the rest of a short one on a dead line', false, 40_000, 30_000, 'timeout'],
+])('%s', async (_, isLong, pauseMs, endsAfterMs, expected) => {
   const body = new ReadableStream<Uint8Array>({
     start: (controller) => {
       for (const part of [1, 2, 3]) setTimeout(() => controller.enqueue(new TextEncoder().encode('x')), part * pauseMs);
@@ -16,8 +17,10 @@ it.each([
   });
   vi.stubGlobal('fetch', () => Promise.resolve(new Response(body)));
   const outcomes: Outcome[] = [];
-  const request = { method: 'GET', url: '', headers: {}, timeoutMs: 30_000, responseType: 'text' } as const;
+  const request = { method: 'GET', url: '', headers: {}, timeoutMs: 30_000, isLong, responseType: 'text' } as const;
   transmit(request, (outcome) => outcomes.push(outcome));
+  await vi.advanceTimersByTimeAsync(endsAfterMs - 1);
+  expect(outcomes).toEqual([]);
   await vi.advanceTimersByTimeAsync(600_000);
   const told = outcomes.map((outcome) => ('content' in outcome ? outcome.content : outcome.kind));
   expect(told).toEqual([expected]);

@@ -5,8 +5,9 @@ export interface Transmission {
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string | undefined;
-  /** Until the answer begins. */
+  /** Until the answer is there; a long one must only have begun. */
   timeoutMs: number;
+  isLong: boolean;
   responseType: 'text' | 'blob';
 }
 
@@ -34,8 +35,9 @@ export function transmit(transmission: Transmission, done: (outcome: Outcome) =>
   const endAfter = (ms: number) => setTimeout(() => end({ kind: 'timeout' }), ms);
   let timer = endAfter(transmission.timeoutMs);
   const onBegin = (): void => {
+    if (!transmission.isLong || !isOpen) return;
     clearTimeout(timer);
-    if (isOpen) timer = endAfter(longestAnswerMs);
+    timer = endAfter(longestAnswerMs);
   };
   void receive(transmission, controller.signal, onBegin).then(end, () => end({ kind: 'error' }));
   return { abort: () => end({ kind: 'abort' }) };
