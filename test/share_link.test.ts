@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { chromium } from 'playwright';
+import { chromium, type Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Json, set, TestClient } from '../src/service/test_service';
 import { findChromium } from '../tools/chromium.js';
@@ -21,7 +21,7 @@ async function uploadPicture(client: TestClient): Promise<string> {
 
 test(
   'a share link opens its board in another browser, also after a restart, until it is taken back',
-  { timeout: 120_000 },
+  { timeout: 300_000 },
   async () => {
     const userDataFolder = createFolder();
     let program: RunningProgram = await startProgram({ userDataFolder });
@@ -44,10 +44,27 @@ test(
     await program.end();
     program = await startProgram({ userDataFolder });
 
-    const page = await browser.newPage();
+    const context = await browser.newContext();
+    const page = await context.newPage();
     const title = (): Promise<string> => page.title();
     await page.goto(`${site}/projects/${id}`);
     await expect.poll(title, { timeout: 30_000 }).toBe('Garden - Zuvo');
+    await ann.update('PROJECT', id, set('name', 'Orchard'));
+    await expect.poll(title, { timeout: 30_000 }).toBe('Orchard - Zuvo');
+    // Behind many others its tab needs no connection, and shows what was missed as soon as it is looked at.
+    const look = (tab: Page, isSeen: boolean): Promise<void> =>
+      tab.evaluate(`Object.defineProperty(document, 'hidden', { value: ${!isSeen}, configurable: true });
+        document.dispatchEvent(new Event('visibilitychange'));`);
+    await look(page, false);
+    for (let count = 2; count <= 7; count++) {
+      const tab = await context.newPage();
+      await tab.goto(`${site}/projects/${id}`);
+      await expect.poll(() => tab.title(), { timeout: 30_000 }).toBe('Orchard - Zuvo');
+      await look(tab, false);
+    }
+    await ann.update('PROJECT', id, set('name', 'Meadow'));
+    await look(page, true);
+    await expect.poll(title, { timeout: 30_000 }).toBe('Meadow - Zuvo');
     await ann.update('PROJECT', id, set('name', 'Orchard'));
     await expect.poll(title, { timeout: 30_000 }).toBe('Orchard - Zuvo');
     const shown = `(async () => { const image = new Image(); image.src = '${address}'; await image.decode(); return image.width; })()`;

@@ -22,6 +22,7 @@ import { AuthScreens, type SignupOptions, type TwoFactorOptions } from './auth_s
 import { Content } from './content';
 import { closeEntityDetails, showEntityDetails } from './content_details';
 import { authSiteAddress, type SignupWishes } from './auth_site';
+import { readGuestToken } from './guest_token';
 import { introduceUser } from './introduce_user';
 import { Meetings } from './meetings';
 import { Notices } from './notices';
@@ -76,6 +77,7 @@ export class Controller implements SessionWindow {
     Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
     addEventListener('online', () => this.session?.network.setAppOnline());
     addEventListener('offline', () => this.session?.network.setAppOffline());
+    document.addEventListener('visibilitychange', () => this.session && this.#followTab(this.session));
     addEventListener('keydown', ({ code, ctrlKey, altKey, shiftKey }) => {
       if (code === 'KeyD' && ctrlKey && altKey && shiftKey) this.toggleSyncDebugger();
     });
@@ -110,7 +112,16 @@ export class Controller implements SessionWindow {
   }
 
   createSession(): Session {
-    return new Session({ service: this.service, storage: this.storage, window: this });
+    const session = new Session({ service: this.service, storage: this.storage, window: this });
+    this.#followTab(session);
+    return session;
+  }
+
+  /** A browser keeps six connections to the service, for all its tabs. Those of guests take none while nobody looks at them. */
+  #followTab({ network }: Session): void {
+    const { authToken } = this.service;
+    const isOfGuest = authToken !== null && authToken === readGuestToken();
+    network.needsNews = !(isOfGuest && document.hidden);
   }
 
   // Content

@@ -7,14 +7,13 @@ import { routes } from '../../shared/protocol/routes';
 import { findContent } from '../base/router/routes';
 import { DocStore } from '../sync/storage/doc_store';
 import { MemoryBridge } from '../sync/storage/memory_bridge';
+import { keepGuestToken, readGuestToken } from './guest_token';
 
 /*
  * The page in an ordinary browser, to which the service has handed it. No main process stands behind it: the stores lie in
  * memory, and the rest of the page runs as in the program's window.
  */
 
-/** Outlives a reload of the tab, and nothing else. */
-const guestTokenKey = 'guest-token';
 const longestWorkerWaitMs = 3000;
 
 export function standInForHost(): void {
@@ -72,7 +71,7 @@ export async function enterByAddress(): Promise<boolean> {
   const entityId = findLinked();
   const [authToken] = await Promise.all([entityId && visit(entityId), reachFiles()]);
   if (!authToken) return !entityId;
-  sessionStorage.setItem(guestTokenKey, authToken);
+  keepGuestToken(authToken);
   return signIn(authToken);
 }
 
@@ -102,7 +101,7 @@ const linkedIds = ['projectId', 'paperId', 'projectBoardId', 'taskId', 'paperIte
 async function visit(entityId: string): Promise<string | undefined> {
   const response = await fetch(desktopConf.services.auth.url + routes.visitPublicBoard.path, {
     method: 'POST',
-    headers: { 'X-Auth-Token': sessionStorage.getItem(guestTokenKey) ?? '' },
+    headers: { 'X-Auth-Token': readGuestToken() ?? '' },
     body: JSON.stringify({ entityId }),
   });
   if (response.status === 404 || response.status === 422) return undefined;

@@ -25,6 +25,7 @@ export class Network {
   #isOpen = false;
   #polling: { cancelWait?: () => void } | undefined;
   #stream: PubnubClient | undefined;
+  #needsNews = true;
 
   constructor(private readonly session: Session) {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
@@ -86,7 +87,7 @@ export class Network {
     console.log('CTRL: setAppOnline');
     if (this.#state.kind === 'offline') {
       // By itself the live channel would try again only after a while.
-      this.#stream?.connect();
+      if (this.#needsNews) this.#stream?.connect();
       void this.syncWithServerTime();
     }
     const online = stateOf('online');
@@ -137,7 +138,16 @@ export class Network {
     this.closeStream();
     const { subscribeKey } = conf.pubnub;
     if (!conf.sync.usePubnub || conf.device || !subscribeKey) return;
-    this.#stream = new PubnubClient({ channelId, subscribeKey }).connect();
+    this.#stream = new PubnubClient({ channelId, subscribeKey });
+    if (this.#needsNews) this.#stream.connect();
+  }
+
+  /** Whether the live channel is worth its connection. What was missed without it is fetched as it opens again. */
+  set needsNews(needsNews: boolean) {
+    if (needsNews === this.#needsNews) return;
+    this.#needsNews = needsNews;
+    if (needsNews) this.#stream?.connect();
+    else this.#stream?.disconnect();
   }
 
   closeStream(): void {

@@ -68,12 +68,12 @@ export function introduceVisitor(work: Work, one: Held): void {
 }
 
 /** Whose visits end so that one more guest finds room: who is away, and of them who has made nothing, longest ago first. */
-export function guestsToForget(work: Work, board: Held<BoardKind>, isHere: (userId: string) => boolean): string[] {
+export function guestsToForget(work: Work, board: Held<BoardKind>, presenceOf: (userId: string) => number): string[] {
   const value = board.entity._id;
   if (work.storage.countEntities({ name: 'USER.publicBoard', value }) < maxGuests) return [];
   const guests = work.linked('USER.publicBoard', value).filter(({ status }) => status === 'ANONYMOUS');
   const orderOf = ({ _id, silent, lastActiveAt, createdAt }: Entity<'USER'>): string =>
-    `${Number(isHere(_id))} ${Number(!silent)} ${lastActiveAt ?? createdAt}`;
+    `${presenceOf(_id)} ${Number(!silent)} ${lastActiveAt ?? createdAt}`;
   const ordered = guests.map((guest) => [orderOf(guest), guest._id] as const).toSorted(([a], [b]) => (a < b ? -1 : 1));
   return ordered.slice(0, Math.max(0, guests.length + 1 - maxGuests)).map(([, id]) => id);
 }

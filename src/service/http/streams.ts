@@ -9,6 +9,8 @@ const bytesAtOnce = 256 * 1024;
 /** A page has one, and for a moment the one that it has lost. A new one ends the oldest. */
 const maxOfClient = 3;
 const maxOfPerson = 50;
+/** A page without a stream asks for news every five minutes, or a little later while nobody looks at it. */
+const asksWithinMs = 7 * 60 * 1000;
 
 interface Message {
   number: number;
@@ -30,6 +32,8 @@ export class Streams {
   readonly #core: Core;
   /** Those of a person stand in the order in which they were opened. */
   readonly #byUser = new Map<string, Set<Stream>>();
+  /** When each person has last asked for news, who has done so longest ago first. */
+  readonly #askedAt = new Map<string, number>();
   readonly #timer: NodeJS.Timeout;
 
   constructor(core: Core) {
@@ -63,6 +67,22 @@ export class Streams {
 
   /** Whether somebody follows what happens right now. */
   has = (userId: string): boolean => this.#byUser.has(userId);
+
+  noteAsking(userId: string): void {
+    const now = Date.now();
+    this.#askedAt.delete(userId);
+    this.#askedAt.set(userId, now);
+    for (const [id, askedAt] of this.#askedAt) {
+      if (now - askedAt < asksWithinMs) break;
+      this.#askedAt.delete(id);
+    }
+  }
+
+  /** How much somebody is there: with a tab before them, with one that nobody looks at, or not at all. */
+  presenceOf = (userId: string): 0 | 1 | 2 => {
+    if (this.has(userId)) return 2;
+    return Date.now() - (this.#askedAt.get(userId) ?? -Infinity) < asksWithinMs ? 1 : 0;
+  };
 
   #catchUp(stream: Stream): void {
     const { session, response } = stream;

@@ -14,8 +14,10 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
       const request: InitRequest = Object.fromEntries(lists.map((name) => [name, values.ids(name)]));
       return new JsonText(core.init(session, request));
     },
-    getMessages: ({ core, session, values }) =>
-      new JsonText(core.getMessages(session, values.number('start'), values.optionalNumber('end'))),
+    getMessages: ({ core, session, values }) => {
+      streams.noteAsking(session.userId);
+      return new JsonText(core.getMessages(session, values.number('start'), values.optionalNumber('end')));
+    },
     getEntity: ({ core, session, params }) => new JsonText(core.getEntity(session, params.word, params.id)),
     status: () => ({
       status: 'AVAILABLE',

@@ -152,8 +152,8 @@ test('guests hear of whom they see something, and the silent ones who have left 
   await ann.update('PAPER', paperId, set('publicPermissions/addBranch', true));
   const [maker, watcher] = [await visit(paperId), await visit(paperId)];
   const stream = await fetch(`${service.url}/realtime/channels/${watcher.channelId}?key=x`);
-  const gone = await visit(paperId);
-  expect(await watcher.news()).toEqual([]);
+  const [gone, inOtherTab] = [await visit(paperId), await visit(paperId)];
+  for (const guest of [watcher, inOtherTab]) expect(await guest.news()).toEqual([]);
   await maker.createBranch({ paperId });
   for (const person of [watcher, ann]) {
     const [first, second] = (await person.news()).filter(({ type }) => type === 'CREATE_ENTITY');
@@ -164,8 +164,9 @@ test('guests hear of whom they see something, and the silent ones who have left 
   expect(new Set(known)).toEqual(new Set([ann.userId, maker.userId]));
 
   const enter = (): Promise<unknown> => new TestClient(service.url).post('/auth/public-visit', { entityId: paperId });
-  for (let count = 4; count <= 300; count++) await enter();
+  for (let count = 5; count <= 301; count++) await enter();
   const statusOf = async (guest: TestClient): Promise<number> => (await guest.entity('papers', paperId)).status;
-  expect([await statusOf(maker), await statusOf(watcher), await statusOf(gone)]).toEqual([200, 200, 403]);
+  const statuses = await Promise.all([maker, watcher, inOtherTab, gone].map(statusOf));
+  expect(statuses).toEqual([200, 200, 200, 403]);
   await stream.body?.cancel();
 });

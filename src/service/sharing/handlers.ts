@@ -101,7 +101,7 @@ export const sharingHandlers = (accounts: Accounts, streams: Streams): Handlers 
     // A page that is loaded anew keeps its guest, with the name and the password that they gave.
     const isBack = isGuest(work.find('USER', session.userId)) && sightOf(work, board, session.userId) !== 'no';
     if (isBack) return { authToken: String(request.headers['x-auth-token']) };
-    for (const id of guestsToForget(work, board, streams.has)) push(core.change({ userId: id }, endVisit));
+    for (const id of guestsToForget(work, board, streams.presenceOf)) push(core.change({ userId: id }, endVisit));
     const userId = core.environment.newId();
     push(core.change({ userId }, (admission) => admitGuest(admission, board)));
     return { authToken: accounts.newToken(userId) };
