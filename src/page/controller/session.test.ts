@@ -181,6 +181,22 @@ it('is ready before the disk is, and says whose the stores are only once the old
   expect(await DocStore.get('dbUpdateInProgress')).toBe(false);
 });
 
+it('keeps the window open after a load of everything until the next start can know its boards', async () => {
+  const { session: first } = await start();
+  const board = addBoard(first, 'Garden');
+  await settled(first);
+  await first.entityManager.reloadEntity('PROJECT', board);
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+  const { storeUpdate } = hostBridge;
+  vi.spyOn(hostBridge, 'storeUpdate').mockImplementation((...given) => {
+    const isMark = JSON.stringify(given[1]).includes('loadedProjectIds');
+    setTimeout(() => storeUpdate(...given), isMark ? 100 : 0);
+  });
+  await end((await start()).session);
+  expect(await DocStore.get('loadedProjectIds')).toContain(board);
+});
+
 it('does not take a new map for held in full when the load that brings it leaves its branches out', async () => {
   const { session: first } = await start();
   // The service has the map, and this client ends before it hears so.
@@ -207,6 +223,15 @@ it.each<[string, (opened: Record<string, string[]>) => unknown]>([
       await DocStore.set('openedBefore', opened);
       await Promise.all([DocStore.set('dbUpdateInProgress', true), DocStore.set('loadedPaperIds', null)]);
       await Promise.all([DocStore.set('loadedProjectBoardIds', null), removeAll('PAPER_ITEM')]);
+    },
+  ],
+  [
+    'an end before a load of everything has brought it back',
+    async () => {
+      await DocStore.set('fullLoadNeeded', true);
+      const restore = answerWith('getEntity', { status: 0 });
+      await end((await start()).session);
+      restore();
     },
   ],
   [
