@@ -162,12 +162,16 @@ test('a chat that stays unread for a quarter of an hour is told of once, and aga
   const members = [{ userId: ann.userId }, { userId: bob.userId }];
   await ann.create('DISCUSSION', { _id: discussionId, type: 'ONE_TO_ONE', members });
   let createdAt = '';
-  const write = (): Promise<string> => {
+  const write = (client = ann): Promise<string> => {
     createdAt = service.core.environment.now();
-    return ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hi', createdAt });
+    return client.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hi', createdAt });
   };
-  const read = (): Promise<Json> =>
-    bob.update('USER', bob.userId, set(`discussions/${discussionId}/lastSeenDiscussionMessageCreatedAt`, createdAt));
+  const read = (client = bob): Promise<Json> =>
+    client.update(
+      'USER',
+      client.userId,
+      set(`discussions/${discussionId}/lastSeenDiscussionMessageCreatedAt`, createdAt),
+    );
   const after = async (minutes: number): Promise<number> => {
     await pass(minutes);
     return (await told(bob, 'UNREAD_DISCUSSION')).length;
@@ -178,6 +182,9 @@ test('a chat that stays unread for a quarter of an hour is told of once, and aga
   await write();
   expect(await after(10)).toBe(0);
   await write();
+  // Whoever writes without a connection has not read.
+  await write(bob);
+  await read(ann);
   expect(await after(6)).toBe(1);
   await write();
   expect(await after(16)).toBe(1);

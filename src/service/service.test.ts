@@ -589,16 +589,18 @@ describe('chats', () => {
     ]);
   });
 
-  test('come with what somebody wrote last, also behind notices', async () => {
-    const members = [{ userId: ann.userId, addedBy: ann.userId, addedAt: new Date().toISOString() }];
+  test('come with what somebody else wrote last, also behind notices and one’s own words', async () => {
+    await ann.send('ADD_CONTACTS', { emails: [await emailOf(bob)] });
+    const members = [ann, bob].map(({ userId }) => ({ userId }));
     const discussionId = await ann.create('DISCUSSION', { type: 'MULTI_USER', name: 'Old', members });
-    for (const text of ['One', 'Two']) await ann.create('DISCUSSION_MESSAGE', { discussionId, text });
+    for (const text of ['One', 'Two']) await bob.create('DISCUSSION_MESSAGE', { discussionId, text });
+    await ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Mine' });
     for (const name of ['New', 'Newer']) await ann.update('DISCUSSION', discussionId, set('name', name));
     const messages = list((await ann.init())['discussionMessages']);
     expect(messages).toHaveLength(2);
     expect(messages.map(({ text }) => text)).toContain('Two');
     const window = await ann.another();
-    await ann.update(
+    await bob.update(
       'DISCUSSION_MESSAGE',
       String(messages.find(({ text }) => text === 'Two')?.['_id']),
       set('deleted', true),
@@ -607,6 +609,46 @@ describe('chats', () => {
       type === 'CREATE_ENTITY' ? data.attributes['text'] : [],
     );
     expect(shown).toContain('One');
+  });
+
+  test('count a message that comes after a newer one from then on, and tell of it whoever has read the others', async () => {
+    await ann.send('ADD_CONTACTS', { emails: [await emailOf(bob)] });
+    const minutesAgo = (minutes: number): string => new Date(Date.now() - minutes * 60_000).toISOString();
+    const members = [ann, bob].map(({ userId }) => ({ userId }));
+    const chat = { type: 'ONE_TO_ONE', createdAt: minutesAgo(60), members };
+    const discussionId = await ann.create('DISCUSSION', {
+      _id: discussionIdOfUsers([ann.userId, bob.userId]),
+      ...chat,
+    });
+    const write = async (client: TestClient, text: string, minutes: number): Promise<Json> => {
+      // Only the service says when something came.
+      const given = { discussionId, text, createdAt: minutesAgo(minutes), arrivedAt: minutesAgo(-60) };
+      const id = await client.create('DISCUSSION_MESSAGE', given);
+      await client.update('DISCUSSION_MESSAGE', id, set('arrivedAt', minutesAgo(-60)));
+      return (await client.entity('discussion-messages', id)).body['discussionMessage'] as Json;
+    };
+    const look = async (): Promise<unknown> => {
+      const { body } = await ann.entity('discussions', discussionId);
+      const time = (body['discussion'] as Json)['lastDiscussionMessageCreatedAt'];
+      await ann.update('USER', ann.userId, set(`discussions/${discussionId}/lastSeenDiscussionMessageCreatedAt`, time));
+      return time;
+    };
+    const held = async (): Promise<unknown[]> => list((await ann.init())['discussionMessages']).map(({ text }) => text);
+
+    const before = await write(bob, 'On the platform', 30);
+    const own = await write(ann, 'Have a good trip', 10);
+    expect([before, own].map(({ arrivedAt }) => arrivedAt)).toEqual([undefined, undefined]);
+    expect(await look()).toBe(own['createdAt']);
+    const late = [await write(bob, 'In the tunnel', 20), await write(bob, 'Still there', 15)].map((message) =>
+      String(message['arrivedAt']),
+    );
+    expect([minutesAgo(5), ...late, minutesAgo(-5)].toSorted((a, b) => (a < b ? -1 : 1)).slice(1, -1)).toEqual(late);
+    expect(new Set(await held())).toEqual(new Set(['Have a good trip', 'In the tunnel', 'Still there']));
+    expect(await look()).toBe(late[1]);
+    // From a computer that had no connection.
+    const seen = `discussions/${discussionId}/lastSeenDiscussionMessageCreatedAt`;
+    await ann.update('USER', ann.userId, set(seen, own['createdAt']));
+    expect(await held()).toEqual(['Have a good trip']);
   });
 
   test('show the founder of a team whom others have taken in', async () => {

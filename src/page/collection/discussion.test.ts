@@ -76,15 +76,17 @@ test.each([
 test.each([
   ['a message of somebody else since then', 'ben', {}, at('09:00'), true],
   ['one that was seen', 'ben', {}, at('11:00'), false],
+  ['one from before, which came only now', 'ben', { arrivedAt: at('11:30') }, at('11:00'), true],
   ['never looked', 'ben', {}, undefined, true],
-  ['the last word was one’s own', 'me', {}, at('09:00'), false],
+  ['nobody else has written', 'me', {}, at('09:00'), false],
   ['somebody joined', 'ben', { type: 'NOTICE', data: { type: 'MEMBER_ADDED' } } as const, at('09:00'), false],
   ['somebody added a file', 'ben', { type: 'NOTICE', data: { type: 'ATTACHMENT_ADDED' } } as const, at('09:00'), true],
 ])('whether a chat is unread: %s', (_what, createdBy, fields, seenAt, isUnread) => {
   const store = aStore({ chat: { ...(seenAt && { lastSeenDiscussionMessageCreatedAt: seenAt }) } });
-  const chat = store.put('DISCUSSION', { _id: 'chat', lastDiscussionMessageCreatedAt: at('10:00') });
+  const chat = store.put('DISCUSSION', { _id: 'chat' });
   store.put('DISCUSSION_MESSAGE', { discussionId: 'chat', createdBy, createdAt: at('10:00'), ...fields });
-  store.put('DISCUSSION_MESSAGE', { discussionId: 'chat', createdBy: 'me', createdAt: at('08:00') });
+  // Whoever writes has not read what others have written meanwhile.
+  store.put('DISCUSSION_MESSAGE', { discussionId: 'chat', createdBy: 'me', createdAt: at('11:00') });
   expect(chat.hasUnreadMessages(store)).toBe(isUnread);
   expect(store.getCollection('DISCUSSION').getUnreadCount(store)).toBe(isUnread ? 1 : 0);
 });

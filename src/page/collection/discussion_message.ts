@@ -7,14 +7,17 @@ import type { EntityStore } from './entities';
 
 const indexRules = {
   discussionId: {
-    // The time is read as well, so that a message that changes its place in time makes its list stale.
-    reads: ['discussionId', 'createdAt'],
+    // The times are read as well, so that a message that changes its place in time makes its list stale.
+    reads: ['discussionId', 'createdAt', 'arrivedAt'],
     keysOf: ({ discussionId }: DiscussionMessage['attributes']) => [discussionId],
   },
 } as const;
 
 /** The messages of a chat in time order, by the list of the index that they were ordered from. */
 const ordered = new WeakMap<readonly DiscussionMessage[], readonly DiscussionMessage[]>();
+
+/** The same lists in the order in which the messages became news. */
+const byNews = new WeakMap<readonly DiscussionMessage[], readonly DiscussionMessage[]>();
 
 const createdAtOf = (message: DiscussionMessage): string => message.getCreatedAt();
 
@@ -28,6 +31,14 @@ export class CollectionDiscussionMessage extends Collection<DiscussionMessage> {
     const held = this.indexed('discussionId', discussionId);
     let messages = ordered.get(held);
     if (!messages) ordered.set(held, (messages = sortedByKey(held, createdAtOf)));
+    return messages;
+  }
+
+  /** The same, the one that became news last at the end. */
+  inNewsOrder(discussionId: string): readonly DiscussionMessage[] {
+    const written = this.inTimeOrder(discussionId);
+    let messages = byNews.get(written);
+    if (!messages) byNews.set(written, (messages = sortedByKey(written, (message) => message.getNewsTime())));
     return messages;
   }
 

@@ -83,12 +83,9 @@ describe('task boards', () => {
         addedBy: 'ann',
         addedAt: at(added),
       } as const;
-      store.put('DISCUSSION', {
-        _id: 'chat',
-        type: 'PROJECT',
-        parentId: 'board',
-        lastDiscussionMessageCreatedAt: at(5),
-      });
+      store.put('DISCUSSION', { _id: 'chat', type: 'PROJECT', parentId: 'board' });
+      store.put('DISCUSSION_MESSAGE', { discussionId: 'chat', createdBy: 'ann', createdAt: at(5) });
+      store.put('DISCUSSION_MESSAGE', { discussionId: 'chat', createdBy: 'me', createdAt: at(7) });
       return store.put('PROJECT', { _id: 'board', type, members: [member] }).hasUnreadDiscussion(store);
     };
     expect([isUnread(null, 1), isUnread(5, 1), isUnread(null, 6), isUnread(3, 4), isUnread(3, 4, 'INBOX')]).toEqual([

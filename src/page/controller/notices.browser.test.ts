@@ -78,6 +78,11 @@ describe('a chat message', () => {
     expect(opened.mock.calls).toEqual([['direct', true], ['group']]);
   });
 
+  it('is announced when it comes, also if they have read what was written later', () => {
+    arrive({ discussionId: 'seen', createdAt: at(4), arrivedAt: at(6) });
+    expect(shown).toHaveLength(1);
+  });
+
   it('names a sender with a long name by its start', () => {
     store.put('USER', { _id: 'u3', fullname: 'n'.repeat(31) });
     arrive({ createdBy: 'u3' });

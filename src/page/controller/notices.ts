@@ -65,11 +65,11 @@ export class Notices {
     const { discussionId, createdBy, notifiedUsers } = message.attributes;
     const discussion = entityManager.getCollection('DISCUSSION').get(discussionId);
     if (origin !== 'live' || !NativeNotification.IsAllowed() || !user || !discussion) return;
-    if (message.isTypeNotice() || createdBy === user.id) return;
+    if (message.isTypeNotice()) return;
     // A mention has a notification of its own.
     if (notifiedUsers.some(({ userId }) => userId === user.id)) return;
     const unreadSince = unreadFrom(entityManager, discussion, user);
-    if (unreadSince === undefined || message.getCreatedAt() <= unreadSince) return;
+    if (unreadSince === undefined || !message.isNewTo(user.id, unreadSince)) return;
 
     const sender = entityManager.getCollection('USER').get(createdBy)?.get('fullname');
     const userName = sender ? clipped(sender, 30, 29) : i18n.getSingular('Someone');

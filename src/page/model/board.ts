@@ -213,11 +213,10 @@ export abstract class Board<F extends BoardFields & { type?: BoardType }, X exte
   protected hasUnreadMessages(entityManager: EntityStore): boolean {
     const { user } = entityManager;
     const discussion = this.getDiscussion(entityManager);
-    const latest = discussion?.get('lastDiscussionMessageCreatedAt');
     const addedAt = this.findUserMemberByUserId(user?.id)?.addedAt;
-    if (!user || !discussion || !latest || !addedAt) return false;
-    const seenAt = user.get('discussions')[discussion.id]?.lastSeenDiscussionMessageCreatedAt ?? '';
-    return (seenAt > addedAt ? seenAt : addedAt) < latest;
+    if (!user || !discussion || !addedAt) return false;
+    const seenAt = user.getLastSeenDiscussionMessageCreatedAt(discussion.id);
+    return discussion.hasNewsSince(entityManager, seenAt > addedAt ? seenAt : addedAt);
   }
 
   updateProperty<K extends keyof F & keyof Replaceable>(entityManager: EntityStore, key: K, value: F[K]): void {

@@ -209,17 +209,28 @@ export class Discussion extends Model<DiscussionFields, DiscussionEvents> {
   }): DiscussionMessage | undefined {
     const seenAt = this.get('lastSeenDiscussionMessageCreatedAts')[memberUserId];
     if (!seenAt) return undefined;
-    return this.#messages(entityManager).findLast((message) => message.getCreatedAt() <= seenAt);
+    return this.#messages(entityManager).findLast((message) => message.getNewsTime() <= seenAt);
   }
 
   /** Whether somebody else has written since the signed-in user looked. */
   hasUnreadMessages(entityManager: EntityStore): boolean {
     const { user } = entityManager;
-    if (!user || !this.isOpen(entityManager)) return false;
-    const latest = this.#messages(entityManager).findLast((message) => message.isNews());
-    if (!latest || latest.get('createdBy') === user.id) return false;
-    const lastAt = this.getLastDiscussionMessageCreatedAt() ?? latest.getCreatedAt();
-    return lastAt > user.getLastSeenDiscussionMessageCreatedAt(this.id);
+    return (
+      user !== undefined &&
+      this.isOpen(entityManager) &&
+      this.hasNewsSince(entityManager, user.getLastSeenDiscussionMessageCreatedAt(this.id))
+    );
+  }
+
+  /** Whether others have told the signed-in user something after that time. */
+  hasNewsSince(entityManager: EntityStore, seenAt: string): boolean {
+    const userId = entityManager.user?.id;
+    // Looks no further back than that: lists ask this of all chats.
+    const last = entityManager
+      .getCollection('DISCUSSION_MESSAGE')
+      .inNewsOrder(this.id)
+      .findLast((message) => message.getNewsTime() <= seenAt || (message.isNews() && message.isNewTo(userId, seenAt)));
+    return last !== undefined && last.getNewsTime() > seenAt;
   }
 
   /** A closed chat opens again when something happens in it. */

@@ -1,5 +1,5 @@
 import { addDays } from '../../shared/days';
-import { isNews } from '../../shared/derive/discussion';
+import { isNews, newsTimeOf } from '../../shared/derive/discussion';
 import { randomId } from '../../shared/ids';
 import { type DiscussionMessageFields, DiscussionMessageTypes } from '../../shared/protocol/fields/discussion_message';
 import type { AttachmentEntry } from '../../shared/protocol/fields/entries';
@@ -60,6 +60,16 @@ export class DiscussionMessage extends Model<DiscussionMessageFields> {
 
   getCreatedAt(): string {
     return this.get('createdAt');
+  }
+
+  /** When it became news. What somebody has seen of a chat is compared with this alone. */
+  getNewsTime(): string {
+    return newsTimeOf(this.attributes);
+  }
+
+  /** Whether it is new to somebody who has seen the chat up to that time. One's own words are not. */
+  isNewTo(userId: string | undefined, seenAt: string): boolean {
+    return this.get('createdBy') !== userId && this.getNewsTime() > seenAt;
   }
 
   isCreatedAtToday(): boolean {

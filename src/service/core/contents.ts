@@ -113,19 +113,50 @@ export function addBoardChat(work: Work, payload: Payload, boardId: string): voi
   }
 }
 
-/**
- * What the lists show of a chat: its newest message. Behind notices comes what somebody wrote last: by that a client tells whether the
- * chat is unread.
- */
-export function newestMessages(work: Work, discussionId: string): Entity<'DISCUSSION_MESSAGE'>[] {
-  const newest = (limit: number): Entity<'DISCUSSION_MESSAGE'>[] =>
-    work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit });
-  const messages = newest(1);
-  return messages.every(isNews) ? messages : [...messages, ...newest(50).filter(isNews).slice(0, 1)];
+type Message = Entity<'DISCUSSION_MESSAGE'>;
+
+/** Whether somebody else tells the reader something by it. */
+const isTelling = (message: Message, readerId: string): boolean => isNews(message) && message.createdBy !== readerId;
+
+const seenAt = (work: Work, discussionId: string, readerId: string): string =>
+  work.find('USER', readerId)?.discussions[discussionId]?.lastSeenDiscussionMessageCreatedAt ?? '';
+
+/** What others have written in the chat since the reader looked, the latest first. */
+function writtenSince(work: Work, discussionId: string, readerId: string): Message[] {
+  const above = seenAt(work, discussionId, readerId);
+  return work
+    .linked('DISCUSSION_MESSAGE.discussionId', discussionId, { above, isDescending: true, limit: 50 })
+    .filter((message) => isTelling(message, readerId));
+}
+
+/** What others had written before that, and what came only afterwards. */
+function slippedInSince(work: Work, discussionId: string, readerId: string): Message[] {
+  const above = seenAt(work, discussionId, readerId);
+  if (!above) return [];
+  return work
+    .linked('DISCUSSION_MESSAGE.late', discussionId, { above, isDescending: true, limit: 50 })
+    .filter((message) => message.createdAt <= above && isTelling(message, readerId));
+}
+
+export const unseenMessages = (work: Work, discussionId: string, readerId: string): Message[] => [
+  ...writtenSince(work, discussionId, readerId),
+  ...slippedInSince(work, discussionId, readerId),
+];
+
+/** What a client needs of a chat that is not open: the newest message for its lists, and by what it tells that the chat is unread. */
+export function newestMessages(work: Work, discussionId: string, readerId: string): Message[] {
+  const newest = work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit: 1 });
+  const isTold = newest.every((message) => isTelling(message, readerId));
+  return [
+    ...newest,
+    ...(isTold ? [] : writtenSince(work, discussionId, readerId).slice(0, 1)),
+    ...slippedInSince(work, discussionId, readerId).filter((message) => !newest.includes(message)),
+  ];
 }
 
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
-  for (const message of newestMessages(work, discussionId)) payload.addHeld(held('DISCUSSION_MESSAGE', message));
+  for (const message of newestMessages(work, discussionId, work.actor.userId))
+    payload.addHeld(held('DISCUSSION_MESSAGE', message));
 }
 
 /** Some see a task on a map and not the board that it stands on. Of that they get no more than it takes to show the task. */

@@ -55,7 +55,11 @@ const lists = {
     template: ({ type }) => (type === 'ZUVO_TEMPLATE' ? ['all'] : []),
   },
   DISCUSSION: { member: ({ members }) => userIds(members), parentId: ({ parentId }) => [parentId] },
-  DISCUSSION_MESSAGE: { discussionId: ({ discussionId, createdAt }) => [[discussionId, createdAt]] },
+  DISCUSSION_MESSAGE: {
+    discussionId: ({ discussionId, createdAt }) => [[discussionId, createdAt]],
+    /** Those that came after a newer one, by when they came. */
+    late: ({ discussionId, arrivedAt }) => (arrivedAt ? [[discussionId, arrivedAt]] : []),
+  },
   USER: {
     email: ({ email }) => [email],
     teamOwner: ({ teamOwner }) => [teamOwner],

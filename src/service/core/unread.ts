@@ -1,4 +1,6 @@
 import { minuteMs, toInstant } from '../../shared/days';
+import { newsTimeOf } from '../../shared/derive/discussion';
+import { unseenMessages } from './contents';
 import { type Entity, held } from './entity';
 import { createNotification, discussionNameData, discussionXml } from './notify';
 import { sightOf } from './sight';
@@ -11,7 +13,7 @@ const patienceMs = 15 * minuteMs;
 export interface Unread {
   userId: string;
   discussionId: string;
-  /** Of the newest one. */
+  /** When the latest one became news. */
   createdAt: string;
   dueAt: string;
 }
@@ -25,13 +27,9 @@ const hasSeen = (user: Entity<'USER'>, { discussionId, createdAt }: Unread): boo
 /** Starts the wait for the reader, unless it runs already or they have been told and have not looked since. */
 export function noteUnread(work: Work, reader: Entity<'USER'>, message: Entity<'DISCUSSION_MESSAGE'>): void {
   const { storage, actor } = work;
-  const { discussionId, createdAt } = message;
+  if (reader._id === actor.userId) return;
+  const { discussionId } = message;
   const key = keyOf({ userId: reader._id, discussionId });
-  if (reader._id === actor.userId) {
-    // Whoever writes has read.
-    for (const area of ['unread', 'unread-told'] as const) storage.writeRecord(area, key, undefined);
-    return;
-  }
   const stillUnread = (area: 'unread' | 'unread-told'): Unread | undefined => {
     const text = storage.readRecord(area, key);
     const unread = text === undefined ? undefined : (JSON.parse(text) as Unread);
@@ -39,7 +37,7 @@ export function noteUnread(work: Work, reader: Entity<'USER'>, message: Entity<'
   };
   if (stillUnread('unread-told')) return;
   const dueAt = stillUnread('unread')?.dueAt ?? toInstant(Date.parse(actor.now) + patienceMs);
-  const unread: Unread = { userId: reader._id, discussionId, createdAt, dueAt };
+  const unread: Unread = { userId: reader._id, discussionId, createdAt: newsTimeOf(message), dueAt };
   storage.writeRecord('unread', key, JSON.stringify(unread));
 }
 
@@ -51,16 +49,13 @@ export const dueUnread = (storage: Storage, now: string): Unread[] =>
 
 export function tellUnread(work: Work, unread: Unread): void {
   const { userId, discussionId } = unread;
-  // They may have written there meanwhile.
+  // A long round may still be at work when the next one begins.
   if (work.readRecord('unread', keyOf(unread)) === undefined) return;
   work.storage.writeRecord('unread', keyOf(unread), undefined);
   const chat = work.find('DISCUSSION', discussionId);
   if (!chat || sightOf(work, held('DISCUSSION', chat), userId) !== 'yes') return;
   // What was written may have been deleted meanwhile.
-  const user = work.require('USER', userId);
-  const above = user.discussions[discussionId]?.lastSeenDiscussionMessageCreatedAt ?? '';
-  const unseen = work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { above, isDescending: true, limit: 50 });
-  if (!unseen.some(({ type, createdBy }) => type === 'USER' && createdBy !== userId)) return;
+  if (!unseenMessages(work, discussionId, userId).some(({ type }) => type === 'USER')) return;
   work.storage.writeRecord('unread-told', keyOf(unread), JSON.stringify(unread));
   const nameData = discussionNameData(work, chat, userId);
   createNotification(work, userId, {

@@ -1,3 +1,4 @@
+import { toInstant } from '../days';
 import type { DiscussionFields } from '../protocol/fields/discussion';
 import type { DiscussionMessageFields } from '../protocol/fields/discussion_message';
 import type { UserFields } from '../protocol/fields/user';
@@ -11,16 +12,35 @@ import { interactionPatches } from './user';
 export const isNews = ({ type, data }: Readonly<Pick<DiscussionMessageFields, 'type' | 'data'>>): boolean =>
   type === 'USER' || data.type === 'ATTACHMENT_ADDED';
 
+/**
+ * When a message became news. These times rise with each one that the service takes, so whoever has seen a chat up to one of them
+ * knows all before it. The time of writing doesn't tell that: some messages wait for a connection.
+ */
+export const newsTimeOf = ({ createdAt, arrivedAt }: { createdAt: string; arrivedAt?: string }): string =>
+  arrivedAt ?? createdAt;
+
+/** What the service notes in a new message: nothing, unless the chat has a newer one already. */
+export function arrivalOf(
+  chat: Readonly<Pick<EntityRecord<'DISCUSSION'>, 'createdAt' | 'lastDiscussionMessageCreatedAt'>>,
+  createdAt: string,
+  now: string,
+): Pick<DiscussionMessageFields, 'arrivedAt'> {
+  const last = chat.lastDiscussionMessageCreatedAt ?? '';
+  const newest = last > chat.createdAt ? last : chat.createdAt;
+  if (createdAt > newest) return {};
+  return { arrivedAt: now > newest ? now : toInstant(Date.parse(newest) + 1) };
+}
+
 type Chat = Readonly<Pick<EntityRecord<'DISCUSSION'>, '_id' | 'type' | 'members'>>;
 
-/** A chat knows when its newest message was written. */
+/** A chat knows when its latest message became news. */
 export const newestMessagePatches = (
   { lastDiscussionMessageCreatedAt }: Pick<DiscussionFields, 'lastDiscussionMessageCreatedAt'>,
-  createdAt: string,
+  newsTime: string,
 ): Patch[] =>
-  lastDiscussionMessageCreatedAt && lastDiscussionMessageCreatedAt >= createdAt
+  lastDiscussionMessageCreatedAt && lastDiscussionMessageCreatedAt >= newsTime
     ? []
-    : [updatePatch('lastDiscussionMessageCreatedAt', createdAt)];
+    : [updatePatch('lastDiscussionMessageCreatedAt', newsTime)];
 
 /**
  * What a new message or notice means for one member: the chat moves up in the list, and comes back into it when it was closed.

@@ -75,10 +75,8 @@ it('stays silent while the window is in front, and without the permission', () =
 });
 
 it('keeps one notification for each chat that was not read elsewhere', () => {
-  const seen: Record<string, string> = { read: '2026-01-02T00:00:00.000Z', open: '2026-01-01T00:00:00.000Z' };
   const store: ReadChats = {
-    user: { hasDiscussion: (id) => (seen[id] ? { lastSeenDiscussionMessageCreatedAt: seen[id] } : undefined) },
-    getCollection: () => ({ get: () => ({ getLastDiscussionMessageCreatedAt: () => '2026-01-02T00:00:00.000Z' }) }),
+    getCollection: () => ({ get: (id) => ({ hasUnreadMessages: () => id !== 'read' }) }),
   };
   const open = vi.fn<() => void>();
   for (const id of ['open', 'open', 'new', 'read']) {

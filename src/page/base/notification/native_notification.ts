@@ -1,14 +1,12 @@
 import { i18n } from '../../../shared/i18n/current';
-import type { UserDiscussionEntry } from '../../../shared/protocol/fields/user';
 import { conf } from '../conf';
 import { Events } from '../halvoran/events';
 import { debounce, type Debounced } from '../timing/debounce';
 
 /** What of the entity manager tells whether a chat has been read. */
 export interface ReadChats {
-  readonly user: { hasDiscussion(discussionId: string): UserDiscussionEntry | undefined } | undefined;
   getCollection(kind: 'DISCUSSION'): {
-    get(id: string): { getLastDiscussionMessageCreatedAt(): string | null } | undefined;
+    get(id: string): { hasUnreadMessages(entityManager: ReadChats): boolean } | undefined;
   };
 }
 
@@ -156,8 +154,5 @@ function present({ title, content, onClick }: Pending, reset: () => void, tag = 
 }
 
 /** The person may have read the chat on another device. */
-function isRead(entityManager: ReadChats, discussionId: string): boolean {
-  const lastAt = entityManager.getCollection('DISCUSSION').get(discussionId)?.getLastDiscussionMessageCreatedAt();
-  const seenAt = entityManager.user?.hasDiscussion(discussionId)?.lastSeenDiscussionMessageCreatedAt;
-  return Boolean(lastAt && seenAt && lastAt <= seenAt);
-}
+const isRead = (entityManager: ReadChats, discussionId: string): boolean =>
+  entityManager.getCollection('DISCUSSION').get(discussionId)?.hasUnreadMessages(entityManager) === false;

@@ -178,6 +178,63 @@ test('messages count as read a second after the last, never out of focus, and wh
   expect(seenAt()).toBe(timeAt(103));
 });
 
+test('what slips in above other messages is marked until one has come by, also for whoever looks on', async () => {
+  const { el, wrapper, screen, model, arrive, seenAt } = await aWindow({ count: 60, seen: 99 });
+  await aFrame();
+  arrive(110, 'ann');
+  await expect.poll(() => textsIn(el).at(-1)).toBe('Message 110');
+  expect(textsIn(el, '.unread-marker')).toEqual([]);
+  arrive(105);
+  await expect.poll(() => el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-105');
+  await expect.poll(seenAt).toBe(timeAt(110));
+
+  const late = { _id: 'late', arrivedAt: timeAt(120) };
+  screen.put('DISCUSSION_MESSAGE', { ...recordOf(model, 50), ...late });
+  await expect
+    .poll(() => textsIn(el, '.floating .marker-message'))
+    .toEqual([expect.stringMatching(/^1 message since/)]);
+  await expect.poll(seenAt).toBe(timeAt(120));
+  click(el, '.floating .marker-message');
+  const topOf = (of: Element | null): number => of?.getBoundingClientRect().top ?? 0;
+  await expect.poll(() => topOf(el.querySelector('.unread-marker + [data-id=late]'))).toBeGreaterThan(topOf(wrapper));
+  expect(el.querySelector('.floating')).toBeNull();
+});
+
+test('what came late is there when the chat opens, however far above the newest page', async () => {
+  const { screen, store } = await startChats();
+  const model = aChat(screen, ['ben', 'cleo']);
+  screen.user.setLastSeenDiscussionMessageCreatedAt(store, model.id, timeAt(99));
+  screen.put('DISCUSSION_MESSAGE', recordOf(model, 5, { arrivedAt: timeAt(100) }));
+  const { el } = screen.show(new Chat({ entityManager: store, model }));
+  Events.trigger('app:visibility', true);
+  const answer = async (from: number, to: number): Promise<void> => {
+    const call = await screen.call('discussion-messages');
+    call.answer(200, { discussionMessages: recordsOf(model, from, to), more: true });
+  };
+  await answer(50, 100);
+  await expect.poll(() => textsIn(el)).toHaveLength(51);
+  await vi.waitFor(() => click(el, '.floating .marker-message'));
+  await answer(6, 50);
+  await expect.poll(() => textsIn(el)).toHaveLength(95);
+  const late = el.querySelector('.unread-marker + [data-id=message-5]');
+  const [wrapper, row] = [el.querySelector('.history-wrapper'), late].map((it) => it?.getBoundingClientRect());
+  expect(row && wrapper && row.top > wrapper.top && row.bottom < wrapper.bottom).toBe(true);
+});
+
+test('one’s own words move the time last seen only once the service has them', async () => {
+  const { model, store, screen, write, seenAt } = await aWindow({ count: 1, seen: 99 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await write('From the train{Enter}');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(seenAt()).toBe(timeAt(99));
+  const own = model.getLastDiscussionMessage(store)?.attributes;
+  screen.put('DISCUSSION_MESSAGE', { ...own });
+  screen.changeElsewhere(model, { lastDiscussionMessageCreatedAt: own?.createdAt ?? null });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seenAt()).toBe(own?.createdAt);
+});
+
 test('who reads further up is not moved by a new message, but told of it', async () => {
   const { el, wrapper, arrive } = await aWindow({ count: 50, seen: 99 });
   await aFrame();

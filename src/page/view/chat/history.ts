@@ -73,6 +73,7 @@ export class ChatHistory extends Listener<HistoryEvents> {
     this.#from = undefined;
     this.#extra.clear();
     this.#controls.clear();
+    if (!search) this.#addSlippedIn();
     this.trigger('reset');
     this.loadOlder();
   }
@@ -138,6 +139,15 @@ export class ChatHistory extends Listener<HistoryEvents> {
     return this.#all.filter(
       (message) => (time !== undefined && message.getCreatedAt() >= time) || this.#extra.has(message.id),
     );
+  }
+
+  /** What others wrote long ago and sent only now may stand far above the newest page. */
+  #addSlippedIn(): void {
+    const { user } = this.store;
+    const seenAt = user?.getLastSeenDiscussionMessageCreatedAt(this.discussion.id) ?? '';
+    const isHidden = (message: DiscussionMessage): boolean =>
+      message.getCreatedAt() <= seenAt && message.isNewTo(user?.id, seenAt);
+    for (const message of this.#all) if (isHidden(message)) this.#extra.add(message.id);
   }
 
   #matches(message: DiscussionMessage): boolean {

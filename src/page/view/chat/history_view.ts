@@ -1,9 +1,11 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { toInstant } from '../../../shared/days';
 import { i18n } from '../../../shared/i18n/current';
 import { getFormattedDateDiscussionHeader } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { hasOpened } from '../../base/overlay/layers';
+import { serverNow } from '../../base/server_time/server_time';
 import { writtenText } from '../../base/text/entity_names';
 import { announce } from '../../kit/announce';
 import { MessageScroller } from '../../kit/message_scroller';
@@ -28,6 +30,8 @@ export interface ChatOptions {
 }
 
 const rowClass = 'history-message';
+/** What two people write at the same moment is on its way no longer than that. */
+const crossingMs = 2000;
 
 /** The scrolling messages of a chat with the marks of what is unread. It listens for all its rows. */
 export class HistoryView extends View {
@@ -109,6 +113,8 @@ export class HistoryView extends View {
       : []);
     const isEmpty = !rows.length && history.older === 'none';
     this.el.classList.toggle('is-loading', !history.isReady);
+    const line = this.#marks.firstId === undefined ? undefined : this.#findRow('unread');
+    const isAtLine = line && !this.#scroller.isAtEnd && this.#scroller.placeOf(line) === 'within';
     this.#scroller.keepPlace(() => {
       render(
         html`${drawHistoryTop(entityManager, model, history)}${isEmpty ? drawNoMessages(entityManager, model, history.search !== '') : nothing}${this.#rows.el}`,
@@ -116,6 +122,8 @@ export class HistoryView extends View {
       );
       this.#rows.show(rows, (row) => this.#isChanged(row));
     });
+    // Below one that came late there may be a gap, which has just been filled.
+    if (isAtLine && line.isConnected && this.#scroller.placeOf(line) === 'above') this.#scroller.show(line);
     if (this.#soughtId) this.#bringIntoSight(this.#soughtId);
     this.#soughtId = undefined;
     return this;
@@ -170,7 +178,7 @@ export class HistoryView extends View {
     const { inFocus } = this.readState;
     const { user } = this.options.entityManager;
     const news = messages.findLast((message) => message.get('createdBy') !== user?.id);
-    if (news && (!inFocus || !this.#scroller.isAtEnd)) {
+    if (news && (!inFocus || !this.#scroller.isAtEnd || this.#haveSlippedIn(messages))) {
       // Who comes back finds the chat as they left it.
       if (!inFocus) this.#scroller.stopFollowing();
       const unread = this.#findUnread();
@@ -181,6 +189,18 @@ export class HistoryView extends View {
         `${this.#parts.findAuthor(news)?.getFirstName() ?? ''}: ${writtenText(this.options.entityManager, markupOfMessage(news))}`,
       );
     this.readState.update();
+  }
+
+  /** Something that others wrote a while ago now stands above what was there: that is easily missed, also by whoever looks on. */
+  #haveSlippedIn(messages: readonly DiscussionMessage[]): boolean {
+    const { user } = this.options.entityManager;
+    const arrived = new Set(messages);
+    const below = this.history.shown.findLast((message) => !arrived.has(message))?.getCreatedAt() ?? '';
+    const recently = toInstant(Date.parse(serverNow()) - crossingMs);
+    return messages.some(
+      (message) =>
+        message.get('createdBy') !== user?.id && message.getCreatedAt() < below && message.getCreatedAt() < recently,
+    );
   }
 
   #findUnread(): UnreadMark | undefined {

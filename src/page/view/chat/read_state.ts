@@ -12,11 +12,12 @@ export interface UnreadMark {
   firstId: string;
   count: number;
   since: string;
+  /** It stands above others that are no news: nobody looks there by themselves. */
+  isAmongOthers: boolean;
 }
 
 const readAfterMs = 1000;
 
-/** Who has written last has read all before it. */
 export function findUnread(
   user: User,
   discussion: Discussion,
@@ -24,11 +25,12 @@ export function findUnread(
 ): UnreadMark | undefined {
   const [seenAt, createdAt] = [user.getLastSeenDiscussionMessageCreatedAt(discussion.id), discussion.get('createdAt')];
   const since = seenAt > createdAt ? seenAt : createdAt;
-  const unread = messages.filter((message) => message.getCreatedAt() > since && message.isTypeUser());
+  const written = messages.filter((message) => message.isTypeUser());
+  const unread = written.filter((message) => message.isNewTo(user.id, since));
   const [first] = unread;
-  return first && unread.at(-1)?.get('createdBy') !== user.id
-    ? { firstId: first.id, count: unread.length, since }
-    : undefined;
+  if (!first) return undefined;
+  const isAmongOthers = written.length - written.indexOf(first) > unread.length;
+  return { firstId: first.id, count: unread.length, since, isAmongOthers };
 }
 
 /** Writes how far the person has read, a moment after the newest message has stood before them. */
@@ -66,15 +68,21 @@ export class ReadState {
       this.#dropWrite = this.host.after(readAfterMs, () => this.#write(), 'run');
   }
 
-  /** The chat's own time may be that of a message which has been deleted since. */
+  /**
+   * One's own words count once the service has them: what others wrote before is here by then. The chat's own time may be that of a
+   * message which has been deleted since.
+   */
   #findUnseenTime(): string | undefined {
-    const { discussion } = this;
-    const shownAt = this.history.known.at(-1)?.getCreatedAt();
-    const seenAt = this.store.user?.getLastSeenDiscussionMessageCreatedAt(discussion.id);
-    if (!shownAt || !seenAt) return undefined;
+    const { discussion, store } = this;
+    const seenAt = store.user?.getLastSeenDiscussionMessageCreatedAt(discussion.id);
+    const messages = store.getCollection('DISCUSSION_MESSAGE').inNewsOrder(discussion.id);
+    const shown = new Set(this.history.known);
+    const newest = messages.findLast((message) => message.isPersisted());
+    const newestShown = messages.findLast((message) => message.isPersisted() && shown.has(message));
+    if (!newestShown || !seenAt) return undefined;
+    const shownAt = newestShown.getNewsTime();
     const lastAt = discussion.getLastDiscussionMessageCreatedAt() ?? '';
-    const isNewest = shownAt === discussion.getLastDiscussionMessage(this.store)?.getCreatedAt();
-    const time = isNewest && lastAt > shownAt ? lastAt : shownAt;
+    const time = newestShown === newest && lastAt > shownAt ? lastAt : shownAt;
     return time > seenAt ? time : undefined;
   }
 

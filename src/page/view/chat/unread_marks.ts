@@ -33,7 +33,8 @@ export class UnreadMarks {
   check(): void {
     const { scroller, readState, findLine } = this.options;
     const line = this.#isFloating && readState.inFocus && findLine();
-    if (line && scroller.placeOf(line) !== 'below') this.#endFloating();
+    const place = line && scroller.placeOf(line);
+    if (place === 'within' || (place === 'above' && !this.#unread?.isAmongOthers)) this.#endFloating();
   }
 
   drawLine(): TemplateResult {
@@ -57,7 +58,8 @@ export class UnreadMarks {
   #goToLine(): void {
     const { scroller, findLine } = this.options;
     const line = findLine();
-    if (line) scroller.show(line, { animate: true });
+    // On the way up, older messages would come in between.
+    if (line) scroller.show(line, { animate: !this.#unread?.isAmongOthers });
     else scroller.scrollToEnd({ animate: true });
     this.#endFloating();
   }

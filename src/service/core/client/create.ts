@@ -1,4 +1,5 @@
 import { closesLoop } from '../../../shared/derive/dependency';
+import { arrivalOf } from '../../../shared/derive/discussion';
 import { discussionIdOfBoard, discussionIdOfUsers, isDerivedId } from '../../../shared/ids';
 import { isRecord } from '../../../shared/json';
 import { minuteMs } from '../../../shared/days';
@@ -30,6 +31,7 @@ const unstored: readonly (Attribute | 'updatedBy' | 'dirty' | 'loaded')[] = [
   'userId',
   'ownerUserId',
   'inactiveOwner',
+  'arrivedAt',
   'dirty',
   'loaded',
 ];
@@ -105,7 +107,7 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
       if (board) requireRight(board, 'discussionMessage/create', userId);
       const readers = readersOf(work, held('DISCUSSION', discussion));
       const notifiedUsers = one.entity.notifiedUsers.filter((user) => readers.includes(user.userId));
-      return { type: 'USER', notifiedUsers };
+      return { type: 'USER', notifiedUsers, ...arrivalOf(discussion, one.entity.createdAt, work.actor.now) };
     }
     case 'USER_GROUP':
       requireKnown(work, memberIds(one.entity));

@@ -100,7 +100,7 @@ const fixedOfKind: Partial<Record<EntityKind, readonly Attribute[]>> = {
   PAPER: ['publicPasswordSet'],
   PROJECT_BOARD: ['publicPasswordSet'],
   DISCUSSION: ['type', 'parentId', 'lastDiscussionMessageCreatedAt', 'lastSeenDiscussionMessageCreatedAts'],
-  DISCUSSION_MESSAGE: ['type', 'discussionId', 'replyDiscussionMessageId', 'replyCount'],
+  DISCUSSION_MESSAGE: ['type', 'discussionId', 'arrivedAt', 'replyDiscussionMessageId', 'replyCount'],
   VIDEO_MEETING: ['entityType', 'entityId'],
   REMINDER: ['taskId'],
   DATE_REMINDER: ['entityId'],
@@ -140,7 +140,12 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const measured = one.kind === 'PROJECT_BOARD_ITEM' ? measuredNow(work, one.entity, patches) : patches;
   const present = standingPatches(measured, (name) => Reflect.get(one.entity, name));
-  const standing = one.kind === 'PROJECT_BOARD_ITEM' ? keptStill(work, one.entity, present) : present;
+  const standing =
+    one.kind === 'PROJECT_BOARD_ITEM'
+      ? keptStill(work, one.entity, present)
+      : one.kind === 'USER'
+        ? present.filter((patch) => !isFormerLook(one.entity, patch))
+        : present;
   const judged = withoutInvited(work, requireChange(work, one, standing));
   if (patches.length > 0 && standing.length === 0) return;
   // It has come back with what it hangs on.
@@ -154,6 +159,14 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   }
   work.update(kind, id, [...judged, ...patchesOffBoard(work, one, judged)], { isEcho: true });
   if (one.kind === 'PROJECT_BOARD_ITEM') keepContentsStill(work, one.entity, standing);
+}
+
+/** A computer that was cut off tells late how far its person had read a chat by then. They may have read on elsewhere. */
+function isFormerLook({ discussions }: Entity<'USER'>, { path, value, _p0 }: Patch): boolean {
+  const [, attribute, key = '', name] = path.split('/');
+  if (attribute !== 'discussions' || name !== 'lastSeenDiscussionMessageCreatedAt') return false;
+  const seenAt = discussions[String(_p0?.matchKey ?? key)]?.lastSeenDiscussionMessageCreatedAt;
+  return typeof value === 'string' && !!seenAt && value < seenAt;
 }
 
 const saysSomething = (patch: Patch): boolean => /^(?:comments|reactions)$/.test(attributeOf(patch));

@@ -1,5 +1,12 @@
 import { isEqual } from '../../../shared/json';
-import { memberPatchesAfterMessage, newestMessagePatches, replyCountPatches } from '../../../shared/derive/discussion';
+import {
+  arrivalOf,
+  isNews,
+  memberPatchesAfterMessage,
+  newestMessagePatches,
+  newsTimeOf,
+  replyCountPatches,
+} from '../../../shared/derive/discussion';
 import { missingIn } from '../../../shared/missing_in';
 import type { DiscussionMessageData, DiscussionNoticeType } from '../../../shared/protocol/fields/discussion_message';
 import { newestMessages } from '../contents';
@@ -21,11 +28,14 @@ export function writeNotice(
   text: string,
   data: DiscussionMessageData = {},
 ): void {
+  const { userId, now } = work.actor;
   const notice = { type, i18nCompatible: true, sourceUserEntityXml: actorXml(work), ...data };
+  const chat = work.find('DISCUSSION', discussionId);
   work.create('DISCUSSION_MESSAGE', {
     discussionId,
     type: 'NOTICE',
-    createdBy: work.actor.userId,
+    createdBy: userId,
+    ...(chat && isNews({ type: 'NOTICE', data: notice }) && arrivalOf(chat, now, now)),
     text,
     data: notice,
     notifiedUsers: [],
@@ -109,7 +119,7 @@ export function afterDiscussionMessage(
   const { _id: id } = discussion;
   if (message.deleted && !before?.deleted) showNewest(work, discussion);
   if (before) return;
-  const patches = newestMessagePatches(discussion, message.createdAt);
+  const patches = newestMessagePatches(discussion, newsTimeOf(message));
   work.apply([{ type: 'DISCUSSION', id, patches }], { isWhole: true });
   for (const userId of readersOf(work, held('DISCUSSION', discussion))) {
     const user = work.find('USER', userId);
@@ -124,10 +134,18 @@ export function afterDiscussionMessage(
 /** Few hold the messages before the one that their lists have shown so far. */
 function showNewest(work: Work, discussion: Discussion): void {
   const readers = readersOf(work, held('DISCUSSION', discussion));
-  for (const message of newestMessages(work, discussion._id)) {
+  const shown = new Map<Entity<'DISCUSSION_MESSAGE'>, string[]>();
+  for (const readerId of readers) {
+    for (const message of newestMessages(work, discussion._id, readerId)) {
+      const userIds = shown.get(message);
+      if (userIds) userIds.push(readerId);
+      else shown.set(message, [readerId]);
+    }
+  }
+  for (const [message, userIds] of shown) {
     const author = work.find('USER', message.createdBy);
-    if (author && !readers.includes(author._id)) introduce(work, author, readers);
-    work.show(held('DISCUSSION_MESSAGE', message), readers);
+    if (author && !readers.includes(author._id)) introduce(work, author, userIds);
+    work.show(held('DISCUSSION_MESSAGE', message), userIds);
   }
 }
 

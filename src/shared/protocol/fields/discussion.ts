@@ -42,7 +42,7 @@ export interface DiscussionFields {
   avatarUrl: string | null;
   avatarPalette: string | null;
   attachments: AttachmentEntry[];
-  /** Kept by the service: the newest message, and by user id the newest one that each member has seen. */
+  /** Kept by the service: when the latest message became news, and by user id how far in that order each member has read. */
   lastDiscussionMessageCreatedAt?: string | null;
   lastSeenDiscussionMessageCreatedAts: Record<string, string>;
 }

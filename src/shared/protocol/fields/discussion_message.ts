@@ -38,6 +38,11 @@ export interface DiscussionMessageFields {
   discussionId: string;
   type: DiscussionMessageType;
   createdBy?: string;
+  /**
+   * When it reached the service, if the chat had a newer message by then; kept by the service. It stands where it was written, and
+   * is news from this time on.
+   */
+  arrivedAt?: string;
   /** Entity markup. */
   text: string;
   /** The same as plain text, for searching. */

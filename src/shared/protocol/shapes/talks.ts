@@ -61,6 +61,7 @@ export const discussionMessage: Checks<EntityFields['DISCUSSION_MESSAGE']> = {
   discussionId: relied(id),
   type: oneOf(DiscussionMessageTypes, 'USER'),
   createdBy: optional(text),
+  arrivedAt: optional(instant),
   text: relied(markup),
   cleanText: optional(markup),
   data: relied(
