@@ -1,4 +1,4 @@
-import { addDays, dayMs, dayOf, daysBetween, hourMs, instantAt, minuteMs, offsetMs, startOfDay } from './days';
+import { addDays, dayMs, dayOf, daysBetween, hourMs, instantAt, minuteMs, offsetMs, startOfDay, timeOf } from './days';
 import type { UserDate } from './protocol/fields/user_date';
 
 /** The day that a person chose: the local day of a date with a time, the stored one of a date without. */
@@ -10,6 +10,21 @@ export const userDateOfDay = (day: string): UserDate => ({ date: `${day}T00:00:0
 
 /** The time at which a due date that is a whole day ends. */
 export const endOfDay = { hour: 23, minute: 59 } as const;
+const endText = `${endOfDay.hour}:${endOfDay.minute}`;
+
+/**
+ * Whether an end has all of its day, by the clocks of whoever changes dates: it has no time, or only that of the day's end. It is no
+ * instant to copy: it moves by whole days, and what follows it begins on the next one.
+ */
+export const endsWithDay = ({ date, hasTime }: UserDate, timeZone: string): boolean =>
+  !hasTime || timeOf(date, timeZone) === endText;
+
+/**
+ * The same by anybody's clocks, for those who read a date without knowing who chose it: time zones are quarters of an hour apart, and
+ * people choose times in steps of five minutes.
+ */
+export const endsWithSomeDay = ({ date, hasTime }: Readonly<Pick<UserDate, 'date' | 'hasTime'>>): boolean =>
+  !hasTime || new Date(date).getUTCMinutes() % 15 === endOfDay.minute % 15;
 
 /** The same calendar day, with or without a time. A start that gains one begins with its day, and an end ends with it. */
 export function withTimeFlag(userDate: UserDate, hasTime: boolean, side: 'start' | 'end', timeZone: string): UserDate {

@@ -5,7 +5,7 @@ import type { UserSettings } from '../protocol/fields/user';
 import type { UserDate } from '../protocol/fields/user_date';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
-import { dayOfUserDate, endOfDay, shiftUserDate } from '../user_dates';
+import { dayOfUserDate, endsWithSomeDay, shiftUserDate } from '../user_dates';
 import { type DerivedChange, updatePatch } from './change';
 
 type RemindBefore = Pick<DateReminderFields, 'remindBeforeDuration' | 'remindBeforeType' | 'remindBeforeAtTime'>;
@@ -15,11 +15,9 @@ const defaultAtTime = '09:00';
 
 /**
  * Whether people are reminded by the time of a date, or by its day, at a time that they have chosen. A due date that only ends with its
- * day counts as the day. Its last minute is told in every time zone, for these are quarters of an hour apart, and people choose times
- * in steps of five minutes.
+ * day counts as the day.
  */
-export const isRemindedByTime = ({ date, hasTime }: Readonly<Pick<UserDate, 'date' | 'hasTime'>>): boolean =>
-  hasTime && new Date(date).getUTCMinutes() % 15 !== endOfDay.minute % 15;
+export const isRemindedByTime = (date: Readonly<Pick<UserDate, 'date' | 'hasTime'>>): boolean => !endsWithSomeDay(date);
 
 /** How long before a date a person wants to be reminded, unless told otherwise for one reminder. */
 export const defaultRemindBefore = (settings: Readonly<UserSettings>, hasTime: boolean): RemindBefore =>

@@ -53,6 +53,48 @@ it('judges a time against a day by the calendar of the person', () => {
   expect(shifts('a', overChange, ['ab'], 'America/New_York')).toEqual({ b: ['03-08 13:00', '03-08 14:00'] });
 });
 
+it.each<[string, string, Record<string, Span>, Record<string, Span>]>([
+  [
+    'forward along a chain',
+    'a',
+    {
+      a: ['03-09 09:00', '03-10 23:59'],
+      b: ['03-10 09:00', '03-10 23:59'],
+      c: ['03-11 09:00', '03-12 23:59'],
+      d: ['03-13 08:00', null],
+    },
+    { b: ['03-11 09:00', '03-11 23:59'], c: ['03-12 09:00', '03-13 23:59'], d: ['03-14 08:00', null] },
+  ],
+  [
+    'backward along a chain',
+    'd',
+    {
+      a: ['03-08 09:00', '03-09 12:00'],
+      b: ['03-09 09:00', '03-09 23:59'],
+      c: ['03-10 09:00', '03-10 23:59'],
+      d: ['03-10 14:00', '03-10 18:00'],
+    },
+    { c: ['03-09 09:00', '03-09 23:59'], b: ['03-08 09:00', '03-08 23:59'], a: ['03-07 06:00', '03-08 09:00'] },
+  ],
+  [
+    'as the far end',
+    'a',
+    { a: [null, '03-10 15:00'], b: ['03-10 14:00', '03-10 23:59'] },
+    { b: ['03-10 15:00', '03-10 23:59'] },
+  ],
+  ['alone', 'a', { a: [null, '03-10 15:00'], b: [null, '03-09 23:59'] }, { b: [null, '03-10 23:59'] }],
+  ['not where it stands clear', 'a', { a: [null, '03-10 15:00'], b: [null, '03-10 23:59'] }, {}],
+])('moves an end at 23:59 by whole days, %s', (_, taskId, tasks, expected) => {
+  expect(shifts(taskId, tasks, ['ab', 'bc', 'cd'])).toEqual(expected);
+});
+
+it('knows the end of a day by the clocks of the person, also when they change', () => {
+  // Both end at 23:59 on the 7th in New York.
+  const tasks: Record<string, Span> = { a: [null, '03-08 04:59'], b: ['03-07 14:00', '03-08 04:59'] };
+  expect(shifts('a', tasks, ['ab'], 'America/New_York')).toEqual({ b: ['03-08 13:00', '03-09 03:59'] });
+  expect(shifts('a', tasks, ['ab'], 'Asia/Tokyo')).toEqual({ b: ['03-08 04:59', '03-08 19:58'] });
+});
+
 it('moves predecessors backward', () => {
   const tasks: Record<string, Span> = { a: ['03-05', '03-09'], b: ['03-09', '03-12'], z: ['03-04', '03-05'] };
   expect(shifts('b', tasks, ['ab', 'za'])).toEqual({ a: ['03-04', '03-08'], z: ['03-02', '03-03'] });

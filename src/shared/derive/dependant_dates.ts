@@ -2,7 +2,7 @@ import { addDays, daysBetween, toInstant } from '../days';
 import type { TaskFields } from '../protocol/fields/task';
 import type { UserDate } from '../protocol/fields/user_date';
 import type { Patch } from '../protocol/patch';
-import { compareUserDates, dayOfUserDate, onDay, shiftUserDate } from '../user_dates';
+import { compareUserDates, dayOfUserDate, endsWithDay, onDay, shiftUserDate, userDateOfDay } from '../user_dates';
 import { updatePatch } from './change';
 import { isSameUserDate } from './task_dates';
 
@@ -97,15 +97,20 @@ function pushed(by: Dates, task: Dates | undefined, direction: Direction, timeZo
   const isForward = direction === 1;
   const limit = isForward ? (by.dueAt ?? by.startAt) : (by.startAt ?? by.dueAt);
   const near = isForward ? (task?.startAt ?? task?.dueAt) : (task?.dueAt ?? task?.startAt);
-  if (!task || !limit || !near || compareUserDates(near, limit, timeZone) * direction > 0) return undefined;
-  const areTimed = near.hasTime && limit.hasTime;
-  const next: UserDate = areTimed
+  if (!task || !limit || !near) return undefined;
+  const [end, begin] = isForward ? [limit, near] : [near, limit];
+  // Nothing else begins on a day that an end has for itself.
+  const isByDay = !begin.hasTime || endsWithDay(end, timeZone);
+  const last = isByDay ? userDateOfDay(dayOfUserDate(end, timeZone)) : end;
+  if (compareUserDates(begin, last, timeZone) > 0) return undefined;
+  const isCopied = !isByDay && !endsWithDay(begin, timeZone);
+  const next: UserDate = isCopied
     ? { date: limit.date, hasTime: true }
-    : onDay(near, addDays(dayOfUserDate(limit, timeZone), direction), timeZone);
+    : onDay(near, addDays(dayOfUserDate(limit, timeZone), isByDay ? direction : 0), timeZone);
 
   // The other end keeps its distance: to the minute between times, else in days as the calendar counts them.
   const follow = (far: UserDate): UserDate =>
-    areTimed && far.hasTime
+    isCopied && !endsWithDay(far, timeZone)
       ? { date: toInstant(Date.parse(far.date) + Date.parse(next.date) - Date.parse(near.date)), hasTime: true }
       : shiftUserDate(far, daysBetween(dayOfUserDate(near, timeZone), dayOfUserDate(next, timeZone)), timeZone);
   const move = (date: UserDate | null): UserDate | null => (date === near ? next : date && follow(date));

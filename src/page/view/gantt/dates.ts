@@ -1,7 +1,8 @@
 import type { Dayjs } from 'dayjs';
-import { dayMs, instantAt, offsetMs, toInstant } from '../../../shared/days';
+import { dayMs, offsetMs, toInstant } from '../../../shared/days';
 import type { TaskFields } from '../../../shared/protocol/fields/task';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
+import { dayOfUserDate, endsWithDay, shiftUserDate, userDateOfDay, withTimeFlag } from '../../../shared/user_dates';
 import type { Shift } from '../../kit/gantt/contracts';
 import type { Span } from '../../kit/gantt/scale';
 
@@ -33,24 +34,21 @@ export function spanOf({ startAt, dueAt }: TaskDates, timeZone: string): Span | 
   return { start, end: Math.max(start, Math.floor(chartTimeOf(dueAt, timeZone))) + 1 };
 }
 
-/** It keeps the time that clocks show, also across a change of them. */
-function later(date: UserDate, days: number, timeZone: string): UserDate {
-  if (!days) return date;
-  const time = chartTimeOf(date, timeZone);
-  const day = dateOfDay(time + days);
-  if (!date.hasTime) return day;
-  const msOfDay = Math.round((time - Math.floor(time)) * dayMs);
-  return { date: instantAt(day.date.slice(0, 10), msOfDay, timeZone), hasTime: true };
-}
-
 /** The dates after a bar was moved or one of its ends. A task with one date gets the other only when its bar is pulled longer. */
 export function shiftDates({ startAt, dueAt }: TaskDates, shift: Shift, timeZone: string): TaskDates {
-  const only = startAt ?? dueAt;
-  // With the other's time, if it has one: both have a time or neither.
-  const missing = shift.start === shift.end ? null : only;
-  const [start, due] = [startAt ?? missing, dueAt ?? missing];
-  return { startAt: start && later(start, shift.start, timeZone), dueAt: due && later(due, shift.end, timeZone) };
+  const isPulled = shift.start !== shift.end;
+  const start = startAt ?? (isPulled && dueAt ? startBeside(dueAt, timeZone) : null);
+  const due = dueAt ?? (isPulled ? startAt : null);
+  const moved = (date: UserDate | null, days: number): UserDate | null =>
+    date && days ? shiftUserDate(date, days, timeZone) : date;
+  return { startAt: moved(start, shift.start), dueAt: moved(due, shift.end) };
 }
+
+/** The start that a due date gets on its own day: with its time, if it has one, or with that day where it ends with it. */
+const startBeside = (dueAt: UserDate, timeZone: string): UserDate =>
+  endsWithDay(dueAt, timeZone)
+    ? withTimeFlag(userDateOfDay(dayOfUserDate(dueAt, timeZone)), dueAt.hasTime, 'start', timeZone)
+    : dueAt;
 
 /** The first and the last day that were drawn over. */
 export const datesOfDays = ({ start, end }: Span): { startAt: UserDate; dueAt: UserDate } => ({

@@ -40,6 +40,13 @@ test.each([
   ['a longer end', tokyo, ['03-03T00:30+09:00', '03-05'], [0, 2], ['03-03T00:30+09:00', '03-07']],
   ['a move of one date', tokyo, [null, '03-05T08:00+09:00'], [-1, -1], [null, '03-04T08:00+09:00']],
   ['a due date pulled longer', tokyo, [null, '03-05T08:00+09:00'], [0, 2], ['03-05T08:00+09:00', '03-07T08:00+09:00']],
+  [
+    'an end of the day pulled earlier',
+    tokyo,
+    [null, '03-05T23:59+09:00'],
+    [-1, 0],
+    ['03-04T00:00+09:00', '03-05T23:59+09:00'],
+  ],
   ['a due date pulled earlier', newYork, [null, '03-05'], [-2, 0], ['03-03', '03-05']],
   ['a start pulled longer', newYork, ['03-05T22:00-05:00', null], [0, 1], ['03-05T22:00-05:00', '03-06T22:00-05:00']],
 ] as const)('%s keeps days and times of day', (_name, zone, before, [start, end], after) => {

@@ -112,6 +112,16 @@ test('a due date ends with its day when it gets a time, by itself or beside a st
   expect(choices.map(({ date }) => date)).toEqual(['2026-03-10 23:59', '2026-03-12 23:59', '2026-03-12 17:00']);
 });
 
+test('the panel tells where the start goes that a due date passes', async () => {
+  const start = dayjs('2026-03-12T09:00');
+  const { picker } = await open({ date: dayjs('2026-03-12T23:59'), hasTime: true, minDateChange: start });
+  await press(/March 10/);
+  await expect.element(page.getByText('The start date will move to 10 Mar 09:00')).toBeVisible();
+  await select('Hour', '17');
+  await expect.element(page.getByText('The start date will move to 10 Mar 17:00')).toBeVisible();
+  picker.close();
+});
+
 test('a past time and a missing note are refused, and the panel keeps its choices', async () => {
   const { choices } = await open({ reminder: true, timeRequired: true, showNotes: true, notesRequired: true });
   await select('Hour', '13');

@@ -1,6 +1,9 @@
 import dayjs, { type Dayjs } from 'dayjs';
+import { endForStart, startForEnd } from '../../../shared/derive/task_dates';
 import type { RepeatRule } from '../../../shared/protocol/fields/task';
-import { today } from '../../base/date/today';
+import type { UserDate } from '../../../shared/protocol/fields/user_date';
+import { userDateOfDay } from '../../../shared/user_dates';
+import { localTimeZone, today } from '../../base/date/today';
 import { localNow } from '../../base/date/util';
 import type { TimeOfDay } from './time_template';
 
@@ -53,6 +56,19 @@ export function passesRelated(day: string, time: TimeOfDay | undefined, related:
     time && !other.isUTC() ? localDate(day, time).diff(other) : day.localeCompare(dayText(other));
   const { minDateChange, maxDateChange } = related;
   return Boolean((minDateChange && after(minDateChange) < 0) || (maxDateChange && after(maxDateChange) > 0));
+}
+
+/** Where the related date goes that has to move. */
+export function movedRelated(
+  day: string,
+  time: TimeOfDay | undefined,
+  { minDateChange, maxDateChange }: RelatedDates,
+): UserDate | undefined {
+  const related = minDateChange ?? maxDateChange;
+  if (!related || !passesRelated(day, time, { minDateChange, maxDateChange })) return undefined;
+  const chosen = time ? { date: localDate(day, time).toISOString(), hasTime: true } : userDateOfDay(day);
+  const follow = minDateChange ? startForEnd : endForStart;
+  return follow(chosen, { date: related.toISOString(), hasTime: !related.isUTC() }, localTimeZone());
 }
 
 export const isPast = (day: string, time: TimeOfDay | undefined): boolean =>

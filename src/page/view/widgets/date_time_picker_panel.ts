@@ -5,7 +5,7 @@ import { type RepeatType, RepeatTypes } from '../../../shared/protocol/fields/ta
 import { isEqual } from '../../../shared/json';
 import { endOfDay } from '../../../shared/user_dates';
 import { today } from '../../base/date/today';
-import { get5MinuteInterval } from '../../base/date/util';
+import { get5MinuteInterval, getMomentDateFromUserDate } from '../../base/date/util';
 import { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
 import { Calendar } from '../../kit/calendar';
@@ -16,7 +16,7 @@ import {
   dayText,
   isPast,
   localDate,
-  passesRelated,
+  movedRelated,
   type RelatedDates,
   type Repeats,
   timeOf,
@@ -223,8 +223,10 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
       </p>`;
     }
     if (this.#lacksNote) return html`<p class="notice">${i18n.getSingular('Add a note to save this date.')}</p>`;
-    if (!passesRelated(this.#day, this.#time, this.#options)) return nothing;
-    const date = i18n.formatDate(localDate(this.#day, this.#time), this.#time ? 'D MMM HH:mm' : 'D MMM');
+    const moved = movedRelated(this.#day, this.#time, this.#options);
+    const value = getMomentDateFromUserDate(moved);
+    if (!moved || !value) return nothing;
+    const date = i18n.formatDate(value, moved.hasTime ? 'D MMM HH:mm' : 'D MMM');
     return html`<p class="notice alert-date">${overlapTexts[this.#relatedLabel](date)}</p>`;
   }
 
