@@ -1,3 +1,4 @@
+import type { TaskFields } from '../protocol/fields/task';
 import type { UserDate } from '../protocol/fields/user_date';
 import { compareUserDates, dayOfUserDate, endsWithDay, onDay, withTimeFlag } from '../user_dates';
 
@@ -22,6 +23,16 @@ export function startForEnd(end: UserDate, start: UserDate, timeZone: string): U
   if (endsWithDay(end, timeZone)) return onDay(aligned, dayOfUserDate(end, timeZone), timeZone);
   return { date: end.date, hasTime: end.hasTime };
 }
+
+/** The dates that people see: a milestone has only its due date. */
+export const shownDates = ({
+  milestone,
+  startAt,
+  dueAt,
+}: Readonly<Pick<TaskFields, 'milestone' | 'startAt' | 'dueAt'>>): Pick<TaskFields, 'startAt' | 'dueAt'> => ({
+  startAt: milestone ? null : startAt,
+  dueAt,
+});
 
 export const isSameUserDate = (a: UserDate | null | undefined, b: UserDate | null | undefined): boolean =>
   a && b ? a.hasTime === b.hasTime && Date.parse(a.date) === Date.parse(b.date) : !a === !b;

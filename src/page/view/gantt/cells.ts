@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { shownDates } from '../../../shared/derive/task_dates';
 import { i18n } from '../../../shared/i18n/current';
 import { formatUserDate } from '../../base/date/util';
 import type { ChartOwner, Grip, RowLook } from '../../kit/gantt/contracts';
@@ -146,7 +147,8 @@ export class Cells implements ChartOwner<Row> {
   }
 }
 
-function datesLine({ attributes: { startAt, dueAt } }: Task): string | undefined {
+function datesLine({ attributes }: Task): string | undefined {
+  const { startAt, dueAt } = shownDates(attributes);
   const [startDate, endDate] = [startAt, dueAt].map((date) => (date ? formatUserDate(date) : undefined));
   return startDate && endDate
     ? i18n.getSingular('{{startDate}} - {{endDate}}', { startDate, endDate })

@@ -1,3 +1,4 @@
+import { shownDates } from '../../../shared/derive/task_dates';
 import { groupBy } from '../../../shared/group_by';
 import type { Size } from '../../../shared/protocol/fields/task';
 import type { Bounds } from '../../canvas/bounds/box';
@@ -82,7 +83,8 @@ export function readBoard(store: EntityStore, projectId: string, filterState: Fi
       circles.push(circle);
     }
     for (const model of tasksIn.get(parent?.id ?? null) ?? []) {
-      const { size, tags, startAt, dueAt } = model.attributes;
+      const { size, tags } = model.attributes;
+      const { startAt, dueAt } = shownDates(model.attributes);
       const scale = sizeScales[size] ?? 1;
       const record = recordOf(model);
       const forLabels = !parent && record.position && keepsPlaces ? placedLabelRoom : labelRoom;

@@ -34,6 +34,7 @@ const placing = [
   'tags',
   'startAt',
   'dueAt',
+  'milestone',
   'createdAt',
 ] as const;
 

@@ -156,6 +156,15 @@ test.each<Given & { selector: string; text: string | undefined }>([
   },
   { task: { tags: ['A', 'B', 'A', 'C'] }, selector: '.first-tag', text: 'A+2' },
   { task: { dueAt: { date: '2026-05-06T00:00:00.000Z', hasTime: false } }, selector: '.soon', text: 'Due Today' },
+  {
+    task: {
+      milestone: true,
+      startAt: { date: '2026-05-01T00:00:00.000Z', hasTime: false },
+      dueAt: { date: '2026-05-06T00:00:00.000Z', hasTime: false },
+    },
+    selector: '.dates',
+    text: 'Due Today',
+  },
   { task: { urgency: 'VHIGH' }, cards: { viewBy: 'list' }, selector: '.urgency', text: undefined },
   { task: { richNotes: '<p></p>' }, selector: '.notes', text: undefined },
 ])('$selector reads $text', async ({ selector, text, ...given }) => {

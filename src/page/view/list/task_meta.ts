@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { daysBetween } from '../../../shared/days';
+import { shownDates } from '../../../shared/derive/task_dates';
 import { i18n } from '../../../shared/i18n/current';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
 import { localDayOf, today } from '../../base/date/today';
@@ -46,7 +47,7 @@ export function getDueDateClass({ date, hasTime }: UserDate): 'late' | 'soon' | 
 }
 
 function drawDates(task: Task, isDone: boolean): Fact {
-  const { startAt, dueAt } = task.attributes;
+  const { startAt, dueAt } = shownDates(task.attributes);
   const start = startAt && formatUserDate(startAt, true);
   if (!dueAt) {
     const text = start && i18n.getSingular('Start {{date}}', { date: start });

@@ -1,5 +1,6 @@
 import { nothing, svg, type SVGTemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { shownDates } from '../../../../shared/derive/task_dates';
 import { i18n } from '../../../../shared/i18n/current';
 import type { Point } from '../../../canvas/math/vector';
 import { localDayOf, today } from '../../../base/date/today';
@@ -31,7 +32,8 @@ export function tagsText(tags: readonly string[]): string {
   return [...shown, ...(shown.length < tags.length ? [`+${tags.length - shown.length}`] : [])].join(', ');
 }
 
-function datesText({ attributes: { startAt, dueAt } }: Task): string {
+function datesText(task: Task): string {
+  const { startAt, dueAt } = shownDates(task.attributes);
   const [startDate, endDate] = [startAt && formatUserDate(startAt), dueAt && formatUserDate(dueAt)];
   if (startDate && endDate) return i18n.getSingular('{{startDate}} - {{endDate}}', { startDate, endDate });
   if (endDate) return i18n.getSingular('Due {{date}}', { date: endDate });

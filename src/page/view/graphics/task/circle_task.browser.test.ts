@@ -44,9 +44,12 @@ test('a circle in a list shows its task as text, and takes a member', async () =
   const screen = await startScreen();
   const board = screen.aBoard('PROJECT', {}, { members: [screen.aUser('Ben')] });
   const tags = ['abcdefghijklmnopqrs', 'tuvwxyz abcdefghijk'];
-  const model = screen.aTask({ projectId: board.id, name: '<b>R&D</b>', tags });
+  const day = (text: string) => ({ date: `2031-${text}T00:00:00.000Z`, hasTime: false });
+  const dates = { milestone: true, startAt: day('05-01'), dueAt: day('05-20') };
+  const model = screen.aTask({ projectId: board.id, name: '<b>R&D</b>', tags, ...dates });
   const { el } = screen.show(new ColumnTask({ entityManager: screen.entityManager, model }));
   expect(el.querySelector('.name')?.textContent).toContain('R&D');
+  expect(el.querySelector('.dates text')?.textContent).toBe('Due 20 May 2031');
   // A long label keeps its tab below it: both end equally far up the sides.
   const [tab, text] = ['.tab', 'text'].map((part) => el.querySelector(`.tags > ${part}`)?.getBoundingClientRect());
   expect(Math.abs((tab?.top ?? NaN) - (text?.top ?? NaN))).toBeLessThan(10);
