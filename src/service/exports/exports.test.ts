@@ -393,6 +393,28 @@ test('what one writes to make an export endless ends in a small file', async () 
   expect(file.length).toBeLessThan(200_000);
 });
 
+test('a table has its categories in the order of the board, and of a milestone only the due date', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const category = (name: string, listPosition: number | null, parentId: string | null = null): Promise<string> =>
+    ann.create('GROUP', { ...groupDefaults(), name, projectId, listPosition, parentId });
+  const later = await category('A later one', 2048);
+  const first = await category('Zucchini', 1024);
+  const below = [await category('water', 1, first), await category('Seeds', 2, first)];
+  const day = (text: string) => ({ date: `2026-${text}T00:00:00.000Z`, hasTime: false });
+  const dates = { startAt: day('03-09'), dueAt: day('03-10') };
+  await ann.createTask({ name: 'None', projectId, ...dates, milestone: true });
+  for (const groupId of [later, ...below, first]) await ann.createTask({ name: 'Dig', projectId, groupId, ...dates });
+  const file = await exportedFile((await ann.post('/api/v2/export/csv', { projectId })).body['exportJobId']);
+  const rows = String(file).trim().split('\r\n').slice(1);
+  expect(rows.map((row) => row.split(',').filter((_, at) => [0, 6, 7].includes(at)))).toEqual([
+    ['Zucchini', '2026-03-09', '2026-03-10'],
+    ['Zucchini / Seeds', '2026-03-09', '2026-03-10'],
+    ['Zucchini / water', '2026-03-09', '2026-03-10'],
+    ['A later one', '2026-03-09', '2026-03-10'],
+    ['', '', '2026-03-10'],
+  ]);
+});
+
 test('a table has the tasks of the archive behind the others, if they are asked for', async () => {
   const projectId = await ann.createBoard('Board');
   const old = await ann.createTask({ name: 'Old', projectId });

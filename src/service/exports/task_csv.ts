@@ -1,5 +1,7 @@
 import { inListOrder, listItemOf } from '../../shared/derive/list_position';
+import { shownDates } from '../../shared/derive/task_dates';
 import { dayOfUserDate } from '../../shared/user_dates';
+import { groupBy } from '../../shared/group_by';
 import { textOfHtml } from '../../shared/html_text';
 import { timeOf } from '../../shared/days';
 import { taskDefaults } from '../../shared/protocol/fields/task';
@@ -76,30 +78,26 @@ export const csvOf = (rows: readonly (readonly string[])[]): string =>
 /** Each of thousands of tasks repeats the names of its categories. */
 const longestCategory = 1000;
 
-/** A category with those above it, "Garden / Roof", by its id. */
-function categoryNames(stored: readonly StoredEntity[]): (id: string | null) => string {
-  const groups = new Map(stored.map((one) => [one.id, wholeEntity('GROUP', one)]));
+/** Each category with those above it, "Garden / Roof", by its id and in the order of the board: below the top-level ones, names decide. */
+function categoryNames(stored: readonly StoredEntity[]): ReadonlyMap<string, string> {
+  const groups = stored.map((one) => wholeEntity('GROUP', one));
+  const ids = new Set(groups.map(({ _id }) => _id));
+  const below = groupBy(groups, ({ parentId }) => (parentId !== null && ids.has(parentId) ? parentId : null));
   const names = new Map<string, string>();
-  const nameOf = (id: string | null): string => {
-    const path: Entity<'GROUP'>[] = [];
-    const met = new Set<string>();
-    let group = id === null ? undefined : groups.get(id);
-    for (; group && !names.has(group._id) && !met.has(group._id); group = groups.get(group.parentId ?? '')) {
-      met.add(group._id);
-      path.push(group);
-    }
-    let name = (group && names.get(group._id)) ?? '';
-    for (const one of path.toReversed()) {
-      const whole = [name, one.name].filter(Boolean).join(' / ');
-      name = whole.length > longestCategory ? `${whole.slice(0, longestCategory - 1)}…` : whole;
-      names.set(one._id, name);
-    }
-    return name;
-  };
-  return nameOf;
+  const coming = inListOrder(below.get(null) ?? [], listItemOf).toReversed();
+  for (let group = coming.pop(); group; group = coming.pop()) {
+    const whole = [names.get(group.parentId ?? ''), group.name].filter(Boolean).join(' / ');
+    names.set(group._id, whole.length > longestCategory ? `${whole.slice(0, longestCategory - 1)}…` : whole);
+    const children = inListOrder(below.get(group._id) ?? [], ({ _id: id, name }) => ({
+      id,
+      fallback: name.toLowerCase(),
+    }));
+    for (const child of children.toReversed()) coming.push(child);
+  }
+  return names;
 }
 
-/** The tasks one to a row, category by category. */
+/** The tasks one to a row, category by category; those without one come last, as on the board. */
 export function taskRows({ tasks, categories, people, timeZone, ...options }: BoardSource): string[][] {
   const dateText = (date: UserDate | null): string => {
     if (!date) return '';
@@ -107,7 +105,7 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
     return date.hasTime ? `${day} ${timeOf(date.date, timeZone)}` : day;
   };
   const instantText = (date: string | null | undefined): string => dateText(date ? { date, hasTime: true } : null);
-  const categoryOf = categoryNames(categories);
+  const names = categoryNames(categories);
   const notesOf = ({ notes, richNotes }: Entity<'TASK'>): string => {
     const text = (typeof richNotes === 'string' ? textOfHtml(richNotes) : notes).trim();
     return options.removeNotesNewlines
@@ -125,8 +123,9 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
     listPosition: status === 'ARCHIVED' ? null : projectListPosition,
     fallback: index,
   }));
-  const rows = ordered.flatMap((task) => {
-    const category = categoryOf(task.groupId);
+  const rowsOf = (task: Entity<'TASK'>): string[][] => {
+    const category = names.get(task.groupId ?? '') ?? '';
+    const { startAt, dueAt } = shownDates(task);
     const row = [
       category,
       task.name,
@@ -134,8 +133,8 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
       wordOf(task.status),
       `${task.percentComplete}%`,
       task.assigned.flatMap(({ userId }) => people.get(userId) || []).join(', '),
-      dateText(task.startAt),
-      dateText(task.dueAt),
+      dateText(startAt),
+      dateText(dueAt),
       wordOf(task.importance),
       wordOf(task.urgency),
       wordOf(task.size),
@@ -148,6 +147,7 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
       row,
       ...subtasks.map(({ name, status }) => [category, `• ${name}`, '', status === 'COMPLETED' ? wordOf(status) : '']),
     ];
-  });
-  return [headings, ...rows.toSorted(([a = ''], [b = '']) => (a < b ? -1 : a > b ? 1 : 0))];
+  };
+  const byCategory = groupBy(ordered, ({ groupId }) => (names.has(groupId ?? '') ? groupId : null));
+  return [headings, ...[...names.keys(), null].flatMap((id) => (byCategory.get(id) ?? []).flatMap(rowsOf))];
 }
