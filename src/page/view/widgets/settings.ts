@@ -118,7 +118,7 @@ export class Settings extends Popup {
   #drawAutoArchive(): TemplateResult {
     const isOn = this.#settings().autoArchiveTasks ?? false;
     const explanation = isOn
-      ? i18n.getSingular('It leaves its board at once. You find it among the archived tasks.')
+      ? i18n.getSingular('It moves at once to the archive of its board.')
       : i18n.getSingular('It stays where it is, crossed out. You can archive it later with one click.');
     const title = i18n.getSingular('When you complete a task');
     return html`<div class="setting">
