@@ -7,6 +7,7 @@ export const corrections: ReadonlyMap<string, string> = new Map([
     "You currently have no tasks in your timeline. Let's create one now.",
   ],
   ['Search for objects in in {{area}}', 'Search for objects in {{area}}'],
+  ['Posted succesfully.', 'Posted successfully.'],
   ['No uncategorised branches to add.', 'No uncategorized branches to add.'],
   ['Bring the selected element to centre of the screen', 'Bring the selected element to the center of the screen'],
 ]);

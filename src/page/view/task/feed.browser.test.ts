@@ -145,7 +145,7 @@ test("an answer under somebody's comment mentions them and is confirmed", async 
   await expect.poll(() => document.activeElement?.closest('.comment-input')).toBeTruthy();
   await userEvent.keyboard('yes{Enter}');
   expect(task.get('comments')[1]).toMatchObject({ notifiedUsers: [{ userId: 'ben' }] });
-  expect(textsOf('.feed-posted, .comment-input')).toEqual(['Posted succesfully.']);
+  expect(textsOf('.feed-posted, .comment-input')).toEqual(['Posted successfully.']);
 });
 
 test('a comment shows the name that somebody who was invited gives themselves, at once', async () => {
