@@ -120,6 +120,18 @@ describe('a popover', () => {
     expect([document.querySelector('.popover'), heard, document.activeElement]).toEqual([null, [], button]);
   });
 
+  it('stays open while Escape ends a search in it', async () => {
+    const heard = vi.fn();
+    const search = html`<label class="search-field"><input @input=${heard} /></label>`;
+    aButton((anchor) => openPopover(search, { anchor })).click();
+    await userEvent.click(page.getByRole('textbox'));
+    await userEvent.keyboard('shed{Escape}');
+    const field = document.querySelector<HTMLInputElement>('.popover input');
+    expect([field?.value, heard.mock.calls.length]).toEqual(['', 5]);
+    await userEvent.keyboard('{Escape}');
+    expect(document.querySelector('.popover')).toBeNull();
+  });
+
   it('closes when its anchor leaves the page', async () => {
     const button = aButton((anchor) => openPopover(html`<input />`, { anchor }));
     button.click();

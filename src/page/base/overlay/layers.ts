@@ -81,7 +81,20 @@ export function addLayer(layer: Layer): () => void {
 
 /** With the focus in the layer, its editors and pickers come first: one that takes the key doesn't close the dialog around it. */
 function onEscape(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) dismissTop(event);
+  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+  if (!endSearch(event)) dismissTop(event);
+}
+
+/** The first Escape empties the field of a search, the next one closes what it stands in. */
+function endSearch(event: KeyboardEvent): boolean {
+  const { target } = event;
+  if (!(target instanceof HTMLInputElement) || !target.matches('.search-field *, [type=search]')) return false;
+  if (!target.value) return false;
+  event.preventDefault();
+  event.stopPropagation();
+  target.value = '';
+  target.dispatchEvent(new Event('input', { bubbles: true }));
+  return true;
 }
 
 /** With the focus elsewhere the screen below must not take the key for itself. */

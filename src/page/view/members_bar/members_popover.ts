@@ -54,7 +54,7 @@ export class MembersPopover extends View {
     return html`<h3>
         ${i18n.getSingular('{{entityLabel}} Members ({{count}})', { entityLabel, count: users.length })}
       </h3>
-      ${drawSearchField(prompt, (text) => this.#search(text), { onKey: (event) => this.#onKey(event) })}
+      ${drawSearchField(prompt, (text) => this.#search(text))}
       <ul class="people-rows members-list">
         ${repeat(
           found,
@@ -77,15 +77,6 @@ export class MembersPopover extends View {
   #search(text: string): void {
     this.#searchText = text.trim();
     this.render();
-  }
-
-  /** The first Escape ends the search, the next one closes the list. */
-  #onKey(event: KeyboardEvent): void {
-    const { key, target } = event;
-    if (key !== 'Escape' || !(target instanceof HTMLInputElement) || !target.value) return;
-    event.preventDefault();
-    target.value = '';
-    this.#search('');
   }
 
   #drawRow(user: User, entityLabel: string): TemplateResult {

@@ -140,7 +140,7 @@ export class BrowseDialog extends Dialog {
         ${tabs(lists, this.#type, (type) => this.#openList(type))}${this.#drawCreateButton()}
       </div>
       <div class="browse-tools">
-        ${drawSearchField(i18n.getSingular('Search by name'), () => this.#onInput(), { onKey: (event) => this.#onKey(event) })}
+        ${drawSearchField(i18n.getSingular('Search by name'), () => this.#onInput())}
         ${drawChoice(i18n.getSingular('Sort by'), sortChoices(this.#type), sortBy, (id) => this.#change({ sortBy: id }))}
         <button
           type="button"
@@ -208,16 +208,6 @@ export class BrowseDialog extends Dialog {
   #onInput(): void {
     this.#search();
     if (!this.#field?.value.trim()) this.#search.flush();
-  }
-
-  /** The first Escape empties the field, the second one closes the dialog. */
-  #onKey(event: KeyboardEvent): void {
-    const field = this.#field;
-    if (event.key !== 'Escape' || event.isComposing || !field?.value) return;
-    event.preventDefault();
-    event.stopPropagation();
-    field.value = '';
-    this.#onInput();
   }
 
   #onClick(event: MouseEvent): void {
