@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
-import { isInside } from '../base/overlay/layers';
+import { addLayer, isInside } from '../base/overlay/layers';
 import '../css/index.css';
 import { middleOf, TestFingers, TestMouse } from './drag/test_mouse';
 import { openMenu } from './menu';
@@ -301,6 +301,20 @@ it('a second tap that strays does not close what the first has opened', async ()
     await fingers.release();
   }
   expect(document.querySelectorAll('.modal:not(.closing *)')).toHaveLength(1);
+});
+
+it('a double click beside a panel that it does not end means what is there', async () => {
+  const doubleClicked = vi.fn();
+  const panel = Object.assign(document.createElement('div'), { style: atTheEdge });
+  const place = Object.assign(document.createElement('p'), { textContent: 'Line', ondblclick: doubleClicked });
+  const open = (): void => {
+    document.body.append(panel);
+    onTestFinished(addLayer({ el: panel, dismiss: () => undefined, letsPressesThrough: true }));
+  };
+  place.addEventListener('click', open, { once: true });
+  document.body.append(place);
+  await userEvent.dblClick(place);
+  expect(doubleClicked).toHaveBeenCalledOnce();
 });
 
 it('a double click that closes a dialog presses nothing behind it', async () => {

@@ -7,6 +7,8 @@ export interface Layer {
   dismiss(): void;
   /** It is a text field, or the list of one: a double click there selects a word. */
   readonly isOfField?: boolean;
+  /** A press beside it means what is there, and does not end it by itself. */
+  readonly letsPressesThrough?: boolean;
 }
 
 /** From the bottom up. */
@@ -66,7 +68,7 @@ export function addLayer(layer: Layer): () => void {
     document.addEventListener('keydown', onEscape);
   }
   layers.push(layer);
-  if (!layer.isOfField) noteOpening(layer.el, true);
+  if (!layer.isOfField) noteOpening(layer.el, !layer.letsPressesThrough);
   layer.el.addEventListener('keydown', onEscape);
   return () => {
     const index = layers.indexOf(layer);

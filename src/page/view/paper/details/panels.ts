@@ -175,7 +175,7 @@ function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEv
     view.listenTo(map, 'editingChanged', (item) => item && close());
     view.listenTo(map.paperItems, 'settled', () => map.paperItems.filterChildModelsById(node.id).length && close());
   }
-  view.own(addLayer({ el, dismiss: close }));
+  view.own(addLayer({ el, dismiss: close, letsPressesThrough: true }));
   view.own(() => {
     observer.disconnect();
     if (el.contains(document.activeElement) || document.activeElement === document.body) map.focus();
