@@ -11,7 +11,11 @@ import { segmented, tabs } from './tabs';
 import { tellFullFields } from './text_limits';
 import { TokenInput } from './token_input';
 
-afterEach(() => document.body.replaceChildren());
+afterEach(async () => {
+  document.body.replaceChildren();
+  // The next test begins with a press of its own.
+  await userEvent.keyboard('{Shift}');
+});
 ignoreSurplusPresses();
 tellFullFields();
 const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
@@ -162,6 +166,15 @@ describe('a tokenising input', () => {
     await userEvent.keyboard('a@elm.example');
     await page.getByRole('button', { name: 'Remove Ben Okafor' }).click();
     expect([told, input.input.value, document.activeElement]).toEqual([['-Ben Okafor'], 'a@elm.example', input.input]);
+    input.destroy();
+  });
+
+  it('takes a chip away at the first press, also where the field behind it lies out of sight', async () => {
+    const { input, told } = anInput({ selected: ['Ben Okafor', 'Noor Haddad', 'Tomás Rivera'] });
+    const scroller = inPage(document.createElement('div'), 'width: 150px; height: 36px; overflow: auto');
+    scroller.append(input.el);
+    await page.getByRole('button', { name: 'Remove Ben Okafor' }).click();
+    expect([told, scroller.scrollTop]).toEqual([['-Ben Okafor'], 0]);
     input.destroy();
   });
 

@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
@@ -333,6 +334,47 @@ it('a double click on what moves away presses nothing that comes in its place', 
   button.addEventListener('click', () => (other.style.cssText = inTheMiddle));
   await userEvent.dblClick(button);
   expect([moved.mock.calls.length, document.elementFromPoint(innerWidth / 2, innerHeight / 2)]).toEqual([0, other]);
+});
+
+/** Each entry with its button; those of a list without keys take over the elements of the ones before. */
+const drawList = (removes: string, names: string[], hasKeys: boolean, parent: HTMLElement): void => {
+  const remove = (name: string): void => {
+    drawList(removes, names.toSpliced(names.indexOf(name), 1), hasKeys, parent);
+    parent.querySelector('button')?.focus();
+  };
+  const draw = (name: string): TemplateResult =>
+    html`<li><button data-removes=${removes} @click=${() => remove(name)}>${name}</button></li>`;
+  render(hasKeys ? repeat(names, (name) => name, draw) : names.map(draw), parent);
+};
+const byMouse = (place: { x: number; y: number }): Promise<void> => new TestMouse().click(place);
+const byEnter = (): Promise<void> => userEvent.keyboard('{Enter}');
+describe.each<[string, boolean, typeof byMouse]>([
+  ['with keys, by the mouse', true, byMouse],
+  ['without keys, by the mouse', false, byMouse],
+  ['with keys, by Enter', true, byEnter],
+])('in a list %s', (_title, hasKeys, press) => {
+  it.each<[string, number[], string[]]>([
+    ['two quick presses on "Delete" remove one entry', [0, 200], ['Two', 'Three']],
+    ['presses one after the other remove all, and nothing that comes in their place', [0, 320, 320, 320], []],
+  ])('%s', async (_case, pauses, left) => {
+    const [list, below] = [document.createElement('ul'), document.createElement('ul')];
+    document.body.append(list, below);
+    drawList('item', ['One', 'Two', 'Three'], hasKeys, list);
+    drawList('file', ['Plan', 'Photo'], hasKeys, below);
+    const first = list.querySelector('button') ?? list;
+    const place = middleOf(first);
+    first.focus();
+    const time = vi.spyOn(Event.prototype, 'timeStamp', 'get');
+    onTestFinished(() => time.mockRestore());
+    let now = 1000;
+    for (const pause of pauses) {
+      time.mockReturnValue((now += pause));
+      await press(place);
+    }
+    const namesIn = (el: Element): string[] =>
+      Array.from(el.querySelectorAll('button'), ({ textContent }) => textContent);
+    expect([namesIn(list), namesIn(below)]).toEqual([left, ['Plan', 'Photo']]);
+  });
 });
 
 it('a double click selects a word in the field of a dialog, also where a list opens below it', async () => {

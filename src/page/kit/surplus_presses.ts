@@ -6,6 +6,8 @@ const pressable = 'a, button, input, summary';
 
 /** Nobody has read in less what has come in the place of what was pressed. */
 const readingMs = 500;
+/** A double click is over: whoever still presses means each press. */
+const doubleMs = 250;
 /** How far a hand strays between two clicks, in pixels, and a finger between two taps. */
 const [straying, strayingOfFinger] = [6, 20];
 
@@ -26,6 +28,19 @@ function take(press: Press): void {
   forgetOpenings();
 }
 
+const controlIn = (path: readonly EventTarget[]): EventTarget | undefined =>
+  path.find((el) => el instanceof Element && el.matches(pressable));
+
+/**
+ * Whoever clears a list presses where the next entry comes. A button that removes its entry at once says so by `data-removes`, with a
+ * word for what it removes: the same button of the next entry takes the next press, but not the second one of a double click.
+ */
+function isNextRemoval(path: readonly EventTarget[]): boolean {
+  const [before, now] = [last.path, path].map((each) => controlIn(each));
+  const removed = now instanceof HTMLElement ? now.dataset['removes'] : undefined;
+  return removed !== undefined && before instanceof HTMLElement && before.dataset['removes'] === removed;
+}
+
 function ignore(event: Event): void {
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -43,7 +58,8 @@ export function ignoreSurplusPresses(): void {
 }
 
 function ignoreSurplusKeys(): void {
-  const isMeant = (target: Element): boolean => {
+  const isMeant = (target: Element, event: KeyboardEvent): boolean => {
+    if (isNextRemoval(event.composedPath())) return !event.repeat && event.timeStamp - last.at >= doubleMs;
     const [pressed] = last.path;
     if (!(pressed instanceof HTMLElement) || canTakeFocus(pressed) || target.matches(textFields)) return true;
     // On a map the first press ends a name, and the second begins the next branch.
@@ -55,7 +71,7 @@ function ignoreSurplusKeys(): void {
     (event) => {
       const { key, repeat, target, timeStamp } = event;
       const isAgain = key === last.what && (repeat || timeStamp - last.at < readingMs);
-      if (isAgain && (key === 'Enter' || key === ' ') && target instanceof Element && !isMeant(target)) {
+      if (isAgain && (key === 'Enter' || key === ' ') && target instanceof Element && !isMeant(target, event)) {
         last.at = timeStamp;
         ignore(event);
         return;
@@ -69,17 +85,15 @@ function ignoreSurplusKeys(): void {
   );
 }
 
-const controlIn = (path: readonly EventTarget[]): EventTarget | undefined =>
-  path.find((el) => el instanceof Element && el.matches(pressable));
-
 const restOfClick = ['mousedown', 'pointerup', 'mouseup', 'click', 'auxclick', 'dblclick', 'contextmenu'] as const;
 
 function ignoreSurplusClicks(): void {
   let isIgnored = false;
-  const isMeant = (path: readonly EventTarget[]): boolean => {
+  const isMeant = ({ path, at }: Press): boolean => {
     const [target] = path;
     if (!(target instanceof Element)) return true;
     if (hasOpenedAt(target)) return false;
+    if (isNextRemoval(path)) return at - last.at >= doubleMs;
     // A name that was pressed may have become a field.
     if (target.closest(textFields)) return true;
     const pressed = controlIn(last.path);
@@ -94,7 +108,7 @@ function ignoreSurplusClicks(): void {
       const reach = pointerType === 'touch' ? strayingOfFinger : straying;
       const isAgain =
         press.what === last.what && at - last.at < readingMs && Math.hypot(x - last.x, y - last.y) < reach;
-      isIgnored = isAgain && !isMeant(press.path);
+      isIgnored = isAgain && !isMeant(press);
       if (isIgnored) ignore(event);
       else take(press);
     },

@@ -86,7 +86,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.el.addEventListener('mousedown', (event) => {
       if (event.target === this.input) return;
       event.preventDefault();
-      this.input.focus();
+      // A cross must not scroll away before it is pressed.
+      if (!(event.target instanceof Element && event.target.closest('.remove'))) this.input.focus();
     });
     // A press in the list must not take the focus out of the field.
     this.#list.addEventListener('pointerdown', (event) => event.preventDefault());
@@ -197,7 +198,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   #remove(id: string): void {
     if (this.#options.isDisabled || !this.#chosen.delete(id)) return;
     this.#draw();
-    this.input.focus();
+    this.input.focus({ preventScroll: true });
     this.trigger('remove', id);
   }
 
@@ -212,6 +213,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
           >${token(option)}<button
             type="button"
             class="remove"
+            data-removes=${this.#listId}
             tabindex="-1"
             aria-label=${i18n.getSingular('Remove {{name}}', { name: option.name })}
             @click=${() => this.#remove(id)}

@@ -7,6 +7,8 @@ export interface ToolOptions {
   className?: string;
   /** Tells those who can't see where it stands what it belongs to. */
   of?: string | undefined;
+  /** Removes its entry from a list at once, without a question: a word for the entry (see `kit/surplus_presses.ts`). */
+  removes?: string;
 }
 
 /** The name of a button whose visible words stand on several. */
@@ -17,7 +19,7 @@ export const drawTool = (
   icon: string,
   label: string,
   run: (button: HTMLElement) => unknown,
-  { isPressed, isDisabled = false, className = 'small', of }: ToolOptions = {},
+  { isPressed, isDisabled = false, className = 'small', of, removes }: ToolOptions = {},
 ): TemplateResult =>
   html`<button
     type="button"
@@ -25,6 +27,7 @@ export const drawTool = (
     title=${label}
     aria-label=${nameWith(label, of)}
     aria-pressed=${isPressed ?? nothing}
+    data-removes=${removes ?? nothing}
     ?disabled=${isDisabled}
     @click=${({ currentTarget }: Event) => currentTarget instanceof HTMLElement && run(currentTarget)}
   >

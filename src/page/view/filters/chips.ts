@@ -104,6 +104,7 @@ export class ActiveFilters extends View<{ emptied: [] }> {
       <button
         type="button"
         class="remove"
+        data-removes="filter"
         aria-label=${i18n.getSingular('Remove {{name}}', { name: title })}
         @click=${onRemove}
       >

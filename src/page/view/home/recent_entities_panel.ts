@@ -111,6 +111,7 @@ export class RecentEntitiesPanel extends View {
     const remove = html`<button
       type="button"
       class="btn btn-quiet btn-icon small remove-public-mindmap"
+      data-removes="board"
       title=${i18n.getSingular('Remove Public Mind Map from Recents')}
       @click=${() => dropPublicBoard(entityManager, board)}
     >

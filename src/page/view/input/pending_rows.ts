@@ -40,7 +40,7 @@ export function drawPendingRows(rows: readonly PendingRow[], remove: ((id: strin
         <span class="file-badge">${badgeOf(row)}</span>
         <bdi class="clip" title=${filename}>${filename}</bdi>
         ${progress === undefined ? nothing : drawProgress(progress)}
-        ${remove ? drawTool('close', label, () => remove(_id)) : nothing}
+        ${remove ? drawTool('close', label, () => remove(_id), { removes: 'file' }) : nothing}
       </li>`;
     })}
   </ul>`;

@@ -32,6 +32,7 @@ export const drawPendingPerson = (
     <button
       type="button"
       class="btn btn-icon remove"
+      data-removes="person"
       title=${i18n.getSingular('Remove person')}
       aria-label=${nameWith(i18n.getSingular('Remove person'), user.getDisplayName())}
       @click=${onRemove}

@@ -201,6 +201,7 @@ export class ViewNotification extends View<NotificationViewEvents> {
     setLook(this.el, context ? `${context.hue} ${context.theme}` : 'hue-10');
     const dismiss = drawTool('close', i18n.getSingular('Dismiss notification'), () => this.dismiss(), {
       className: 'small dismiss',
+      removes: 'notification',
     });
     return html`<span class="kind" style=${styleMap({ color: icon.color })}><i class="icon-${icon.name}"></i></span>
       <div class="content">

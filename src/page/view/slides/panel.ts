@@ -132,7 +132,9 @@ export class SlidesPanel extends SidePanel {
     if (index < this.#index || this.#index === rest.length) this.#index--;
     this.#store(rest);
     this.render();
-    (this.#buttonOf(Math.min(index, rest.length - 1)) ?? this.el.querySelector('button:enabled'))?.focus();
+    (this.#buttonOf(Math.min(index, rest.length - 1)) ?? this.el.querySelector<HTMLElement>('button:enabled'))?.focus({
+      preventScroll: true,
+    });
   }
 
   #storeOrder(): void {
@@ -290,6 +292,6 @@ export class SlidesPanel extends SidePanel {
           ${isPresenting && ahead === 1 ? html`<small>${i18n.getSingular('Next')}</small>` : nothing}
         </span>
       </div>
-      ${isPresenting ? nothing : drawTool('delete', i18n.getSingular('Delete slide'), () => this.#delete(row))}`;
+      ${isPresenting ? nothing : drawTool('delete', i18n.getSingular('Delete slide'), () => this.#delete(row), { removes: 'slide' })}`;
   }
 }

@@ -99,9 +99,10 @@ export class DateReminders extends View {
       ? undefined
       : () => Alert.warn(i18n.getSingular("This task is read only and can't be edited"));
     const remove = i18n.getSingular('Remove reminder');
-    const onRemove = (event: Event): void => {
+    const onRemove = (event: MouseEvent): void => {
       this.closeTooltip(event);
-      this.el.querySelector<HTMLElement>('.add-reminder')?.focus();
+      // With the mouse, the next one is where this one was.
+      this.el.querySelector<HTMLElement>('.add-reminder')?.focus({ preventScroll: event.detail > 0 });
       this.#write(reminder, 'deleted', true);
     };
     return html`<li class="reminder-item">
@@ -136,6 +137,7 @@ export class DateReminders extends View {
           ? html`<button
               type="button"
               class="btn btn-quiet btn-icon small"
+              data-removes="reminder"
               title=${remove}
               aria-label=${remove}
               @click=${onRemove}

@@ -157,12 +157,13 @@ export class DateTimePicker extends View<DateTimePickerEvents> {
   }
 
   #drawRemove(): TemplateResult | typeof nothing {
-    const { showDeleteCross, date, editable = true, deletable = true } = this.#options;
+    const { showDeleteCross, date, editable = true, deletable = true, reminderCount } = this.#options;
     if (!showDeleteCross || !date || !editable || !deletable) return nothing;
     const label = i18n.getSingular('Remove');
     return html`<button
       type="button"
       class="task-edit-remove-date"
+      data-removes=${reminderCount ? 'reminder' : nothing}
       title=${label}
       aria-label=${label}
       @click=${this.#onRemove}

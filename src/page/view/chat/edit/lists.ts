@@ -43,6 +43,7 @@ export function drawMembers(options: ListsOptions): unknown {
       ? drawTool('close', removeText(options), () => change(() => draft.remove(user.id)), {
           className: 'small remove',
           of: user.getName(),
+          removes: 'member',
         })
       : nothing;
   return drawSection(

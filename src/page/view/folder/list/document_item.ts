@@ -67,7 +67,13 @@ function drawPeople(entityManager: ShellEntityManager, board: AnyBoard): Templat
 
 function drawActions(entityManager: ShellEntityManager, board: AnyBoard, name: string): TemplateResult {
   const button = (action: string, icon: string, title: string): TemplateResult =>
-    html`<button type="button" class="btn btn-quiet btn-icon small" data-action=${action} title=${title}>
+    html`<button
+      type="button"
+      class="btn btn-quiet btn-icon small"
+      data-action=${action}
+      data-removes=${action === 'drop-public' ? 'board' : nothing}
+      title=${title}
+    >
       <i class="icon-${icon}"></i>
     </button>`;
   if (isPublicBoard(entityManager, board)) return button('drop-public', 'close', i18n.getSingular('Remove'));

@@ -80,7 +80,10 @@ export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }>
       ${
         isAdding
           ? drawTool('plus', i18n.getSingular('Add to category'), add)
-          : drawTool('minus', i18n.getSingular('Remove from category'), remove, { isDisabled: !mayEdit })
+          : drawTool('minus', i18n.getSingular('Remove from category'), remove, {
+              isDisabled: !mayEdit,
+              removes: 'branch',
+            })
       }
     </li>`;
   }

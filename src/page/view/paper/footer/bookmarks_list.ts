@@ -101,6 +101,6 @@ export class BookmarkList extends View {
         @click=${() => bar.selectBookmark(item)}
         @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && bar.selectBookmark(item)}
         >${item.getWords(bar.map.entityManager)}</span
-      >${drawTool('delete', i18n.getSingular('Remove bookmark'), remove, { className: 'small delete-button' })}`;
+      >${drawTool('delete', i18n.getSingular('Remove bookmark'), remove, { className: 'small delete-button', removes: 'bookmark' })}`;
   }
 }

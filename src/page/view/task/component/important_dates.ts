@@ -163,7 +163,7 @@ class ImportantDatesListItem extends TaskField {
         <button type="button" class="value-button" dir="auto" @click=${editNotes}>
           <span class="clip">${notes}</span>
         </button>
-        ${editable ? drawTool('delete', i18n.getSingular('Remove'), remove) : nothing}
+        ${editable ? drawTool('delete', i18n.getSingular('Remove'), remove, { removes: 'date' }) : nothing}
       </div>
       <div class="value-line">${this.slot('startAt')}<i class="icon-arrow-right muted"></i>${this.slot('endAt')}</div>
       ${this.slot('reminders')}`;

@@ -155,7 +155,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
               ${name}
             </button>`
       }
-      ${this.#may('remove') ? drawTool('close', i18n.getSingular('Delete'), () => this.#delete(_id)) : nothing}`;
+      ${this.#may('remove') ? drawTool('close', i18n.getSingular('Delete'), () => this.#delete(_id), { removes: 'item' }) : nothing}`;
   }
 
   #add(): void {
@@ -200,7 +200,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
   #delete(_id: string): void {
     const next = this.#findRow(_id)?.nextElementSibling?.querySelector<HTMLElement>('.btn');
     // Left on the page's body, the focus would give the Delete key to the task.
-    (next ?? this.#field).focus();
+    (next ?? this.#field).focus({ preventScroll: true });
     letRowsMove();
     this.context.edit(new PatchBuilder().removeByObject('subtasks', { _id }), 'Checklist Item - Delete');
   }
