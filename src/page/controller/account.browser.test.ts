@@ -32,7 +32,12 @@ test('logging out asks when words were not sent, and names the places that are s
   const chat = aChat(screen, ['ben']);
   const message = screen.put('DISCUSSION_MESSAGE', recordOf(chat, 1, { createdBy: 'ann' }));
   drafts.updateTaskAddNoteCache(message.id, 'Six', 'Message 1');
+  const answered = { ...comment, _id: 'c2' };
+  screen.aBranch(idea, 'Gate', { comments: [answered] });
+  drafts.updateTaskAddCommentCache(answered._id, 'Six');
   await account.logout();
-  expect(textOfHtml(asked.mock.calls[0]?.[0] ?? '')).toContain('task "Saw"\nbranch "Bench" (Garden)\nchat "Ben"');
+  expect(textOfHtml(asked.mock.calls[0]?.[0] ?? '')).toContain(
+    'task "Saw"\nbranch "Bench" (Garden)\nbranch "Gate" (Garden)\nchat "Ben"',
+  );
   expect(leave).toHaveBeenCalledOnce();
 });

@@ -12,7 +12,8 @@ async function aWindow({ count = 0, more = false, isAnswered = true, seen = -1 }
   const { screen, store } = await startChats();
   const model = aChat(screen, ['ben', 'cleo']);
   if (seen >= 0) screen.user.setLastSeenDiscussionMessageCreatedAt(store, model.id, timeAt(seen));
-  const { el } = screen.show(new Chat({ entityManager: store, model }));
+  const chat = screen.show(new Chat({ entityManager: store, model }));
+  const { el } = chat;
   Events.trigger('app:visibility', true);
   const answer = async (discussionMessages: object[], hasMore = false): Promise<URLSearchParams> => {
     const call = await screen.call('discussion-messages');
@@ -31,7 +32,7 @@ async function aWindow({ count = 0, more = false, isAnswered = true, seen = -1 }
     screen.put('DISCUSSION_MESSAGE', recordOf(model, minute, { createdBy }));
   const seenAt = (): string => screen.user.getLastSeenDiscussionMessageCreatedAt(model.id);
   const wrapper = el.querySelector('.history-wrapper') ?? el;
-  return { screen, store, model, el, wrapper, answer, write, arrive, seenAt };
+  return { screen, store, model, chat, el, wrapper, answer, write, arrive, seenAt };
 }
 
 test('a text is sent with its files, and waits in the input for as long as one is on its way', async () => {
@@ -52,6 +53,20 @@ test('a text is sent with its files, and waits in the input for as long as one i
 
   store.updateEntity({ entity: model, patches: [updatePatch('attachments', [])] });
   await expect.poll(() => textsIn(el, '.deleted-attachments')).toEqual(['1 attachment has been deleted']);
+});
+
+test('whoever looks into another chat finds text and files in the input again', async () => {
+  const { screen, store, model, chat, el, write } = await aWindow();
+  const nextUpload = holdUploads(screen);
+  drop(el.querySelector('.composer-zone'), aFile('plan.txt'));
+  (await nextUpload()).end();
+  await write('Bring the saw?');
+  chat.remove();
+  const again = screen.show(new Chat({ entityManager: store, model })).el;
+  expect([textsIn(again, '.text-editor'), textsIn(again, '.pending-attachments bdi')]).toEqual([
+    ['Bring the saw?'],
+    ['plan.txt'],
+  ]);
 });
 
 test('a message keeps its lines, their indentation and all blanks', async () => {

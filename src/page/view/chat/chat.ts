@@ -49,7 +49,7 @@ export class Chat extends View<{ 'event:open': [discussionId: string] }> {
         entityManager,
         model,
         onAddTask,
-        cacheInputText: true,
+        draftId: model.id,
         onSent: () => history.showNewest(),
         onEditPreviousMessage: () => history.editPreviousMessage(),
       }),

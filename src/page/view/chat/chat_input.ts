@@ -7,7 +7,7 @@ import { sendMessage } from './send';
 
 export interface DiscussionInputOptions extends Pick<
   ComposerOptions,
-  'entityManager' | 'cacheInputText' | 'onEditPreviousMessage' | 'onAddTask'
+  'entityManager' | 'draftId' | 'onEditPreviousMessage' | 'onAddTask'
 > {
   model: Discussion;
   /** In place of the chat's own. */

@@ -15,7 +15,7 @@ async function start(board: object = {}, role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') 
   const members = [screen.aUser('Ben'), screen.aUser('Ben & Jo', { _id: 'jo' })];
   const project = screen.aBoard('PROJECT', board, { members, role });
   const task = screen.aTask({ projectId: project.id });
-  const options = { entityManager: screen.entityManager, model: task, allowAttachments: true, cacheComment: true };
+  const options = { entityManager: screen.entityManager, model: task, allowAttachments: true, draftId: task.id };
   const open = (): CommentInputView => {
     const field = screen.show(new CommentInputView({ ...options, sidebar: true }));
     field.focus();

@@ -12,8 +12,8 @@ export interface CommentInputOptions {
   model: Item;
   /** The person who is being answered. */
   initialMention?: User | undefined;
-  /** Keeps what is typed, also over a restart, until it is sent. */
-  cacheComment?: boolean | undefined;
+  /** Keeps what is written for the thing with this id until it is sent. */
+  draftId?: string | undefined;
   allowAttachments?: boolean | undefined;
   autoFocus?: boolean | undefined;
   /** In a sidebar Enter sends. */
@@ -36,7 +36,7 @@ export class CommentInputView extends View<CommentInputEvents> {
 
   constructor(options: CommentInputOptions, differences: Partial<ComposerOptions> = {}) {
     super();
-    const { entityManager, model, cacheComment, sidebar, ...passed } = options;
+    const { entityManager, model, sidebar, ...passed } = options;
     this.entityManager = entityManager;
     this.model = model;
     this.el.className = 'comment-input';
@@ -44,8 +44,6 @@ export class CommentInputView extends View<CommentInputEvents> {
       ...passed,
       entityManager,
       model,
-      cacheInputText: cacheComment,
-      keepsAttachments: cacheComment,
       pastesPicturesOnly: true,
       sortsAttachments: true,
       submitOnEnterKey: sidebar,

@@ -16,16 +16,18 @@ export function tellUnsentPlaces(store: EntityStore): string[] {
     new Set(drafts.flatMap(([field = '', id]) => (fields.includes(field) ? [id] : [])));
   // The field for comments shows them also to whoever may only read by now.
   const [commented, edited] = [idsOf('comment'), idsOf('note', 'subtask', 'tag')];
-  const isEdited = (item: Item): boolean =>
-    (edited.has(item.id) || item.attributes.comments.some(({ _id }) => edited.has(_id))) && mayUpdate(store, item);
+  // A comment may have been answered as well as changed.
+  const isWritten = (item: Item): boolean =>
+    (edited.has(item.id) || item.attributes.comments.some(({ _id }) => edited.has(_id) || commented.has(_id))) &&
+    mayUpdate(store, item);
   const items = [
     ...store.getCollection('TASK').models,
     ...store.getCollection('PAPER_ITEM').models,
     ...store.getCollection('PROJECT_BOARD_ITEM').models,
-  ].filter((item) => commented.has(item.id) || isEdited(item));
+  ].filter((item) => commented.has(item.id) || isWritten(item));
 
   const messages = store.getCollection('DISCUSSION_MESSAGE');
-  for (const id of edited) if (id) commented.add(messages.get(id)?.get('discussionId'));
+  for (const id of [...edited, ...commented]) if (id) commented.add(messages.get(id)?.get('discussionId'));
   const isOpen = (chat: Discussion): boolean =>
     chat.isBoardDiscussion() ? chat.getParent(store) !== undefined : chat.isLoggedInUserMember(store);
   const chats = store.getCollection('DISCUSSION').models.filter((chat) => commented.has(chat.id) && isOpen(chat));

@@ -30,11 +30,10 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   pastesPicturesOnly?: boolean;
   /** Attachments stand by where they come from, not in the order in which they came. */
   sortsAttachments?: boolean;
-  /** What waits when it goes, as at a change of tab, comes back with the next one for the same model. */
-  keepsAttachments?: boolean | undefined;
 }
 
-const leftBehind = new WeakMap<object, PendingAttachments>();
+/** By session and draft: what waits when an input goes, as at a change of tab, comes back with the next one for the same draft. */
+const leftBehind = new WeakMap<object, Map<string, PendingAttachments>>();
 
 /** An input with the attachments that go with its text: chosen, dropped, pasted or drawn. It writes no entity. */
 export class Composer extends View {
@@ -45,12 +44,14 @@ export class Composer extends View {
 
   constructor(options: ComposerOptions) {
     super();
-    const { entityManager } = options;
-    const keeper = options.keepsAttachments ? options.model : undefined;
+    const { entityManager, draftId } = options;
+    const kept = leftBehind.get(entityManager) ?? new Map<string, PendingAttachments>();
+    leftBehind.set(entityManager, kept);
+    const left = draftId ? kept.get(draftId) : undefined;
     this.#options = options;
     this.#placeholder = options.placeholder ?? i18n.getSingular('Add comment');
     this.el.className = 'composer-zone';
-    this.pending = (keeper && leftBehind.get(keeper)) ?? new PendingAttachments(entityManager, options);
+    this.pending = left ?? new PendingAttachments(entityManager, options);
     this.pending.onChange = () => {
       if (this.isRemoved) return;
       this.#showPending();
@@ -77,16 +78,22 @@ export class Composer extends View {
       }),
     );
     this.takeDropsOn(this.el);
-    if (!keeper) return;
-    if (leftBehind.delete(keeper)) this.#showPending();
+    if (!draftId) return;
+    if (kept.delete(draftId)) this.#showPending();
     this.own(() => {
-      if (this.pending.size) leftBehind.set(keeper, this.pending);
+      if (this.pending.size) kept.set(draftId, this.pending);
     });
   }
 
   /** Whether something would be lost with it: text, or an attachment, also one on its way. */
   get hasPending(): boolean {
     return this.input.getText() !== '' || this.pending.size > 0;
+  }
+
+  /** What was written is not to be sent, now or later. */
+  discard(): void {
+    this.pending.clear();
+    this.input.setText('');
   }
 
   override render(): this {

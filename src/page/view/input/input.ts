@@ -31,7 +31,7 @@ export interface Submission {
 
 export interface InputOptions {
   entityManager: EntityStore;
-  /** What the text belongs to: its people are offered behind "@", and its id names the draft. */
+  /** What the text belongs to: its people are offered behind "@". */
   model?: AnyEntity | undefined;
   /** Entity markup, or plain text in the format "plainText". */
   initialText?: string | null | undefined;
@@ -40,8 +40,8 @@ export interface InputOptions {
   goesOnAt?: number | undefined;
   format?: TextFormat;
   placeholder?: string | undefined;
-  /** Keeps what is typed, also over a restart, until it is sent. */
-  cacheInputText?: boolean | undefined;
+  /** Keeps what is typed for the thing with this id, also over a restart, until it is sent. */
+  draftId?: string | undefined;
   /** The same for changes of the text with this id. What others have written in it meanwhile stays. */
   editedId?: string | undefined;
   /** It changes a text that exists: it has Save and Cancel, and does not empty. */
@@ -275,9 +275,9 @@ export class Input extends View {
   }
 
   #firstText(): string {
-    const { cacheInputText, model, editedId = '', initialText } = this.#options;
+    const { draftId, editedId = '', initialText } = this.#options;
     const first = initialText ?? '';
-    if (cacheInputText && model) return this.#cache.getTaskAddCommentCache(model.id) || first;
+    if (draftId) return this.#cache.getTaskAddCommentCache(draftId) || first;
     const edited = this.#cache.getTaskAddNoteCache(editedId);
     return edited ? String(mergedText(this.#cache.getTaskNoteBaseCache(editedId), edited, first)) : first;
   }
@@ -317,8 +317,8 @@ export class Input extends View {
   }
 
   #keepDraft(text: string | undefined): void {
-    const { cacheInputText, model, editedId, initialText } = this.#options;
-    if (cacheInputText && model) this.#cache.updateTaskAddCommentCache(model.id, text);
+    const { draftId, editedId, initialText } = this.#options;
+    if (draftId) this.#cache.updateTaskAddCommentCache(draftId, text);
     if (editedId) this.#cache.updateTaskAddNoteCache(editedId, text, initialText ?? '');
   }
 

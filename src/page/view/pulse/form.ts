@@ -19,10 +19,9 @@ export class PulseForm extends View {
     super();
     const { entityManager, discussion: model, replyDiscussionMessageId, onSent, onEditPreviousMessage } = options;
     this.el.className = 'pulse-form';
-    // The draft goes by the discussion: a comment must not take that of the next pulse.
     const kind = replyDiscussionMessageId
-      ? { replyDiscussionMessageId, placeholder: i18n.getSingular('Add comment') }
-      : { cacheInputText: true, autoFocus: false };
+      ? { replyDiscussionMessageId, draftId: replyDiscussionMessageId, placeholder: i18n.getSingular('Add comment') }
+      : { draftId: model.id, autoFocus: false };
     this.addView(
       'input',
       new DiscussionInput({ entityManager, model, onSent, onEditPreviousMessage, ...kind }),

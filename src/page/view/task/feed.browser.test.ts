@@ -136,15 +136,27 @@ test('it opens at the newest comment, and neither an older page nor a new commen
   await expect.poll(() => topOf('Word 30')).toBeCloseTo(top, -0.5);
 });
 
-test("an answer under somebody's comment mentions them and is confirmed", async () => {
+test("an answer under somebody's comment mentions them, waits for who looks elsewhere, and is confirmed", async () => {
   await editorCode.load();
   const { screen, entityManager, task } = await startTask({ comments: [commentOf(1, 'ben')] });
   const model = screen.put('TASK_FEED_ITEM', recordOf(task, 1, 'ben'));
-  screen.show(new FeedItem({ entityManager, task, model, hideReply: false, showCommentSuccessConfirmation: true }));
+  const options = { entityManager, task, model, hideReply: false, showCommentSuccessConfirmation: true };
+  const answer = async (keys: string): Promise<void> => {
+    find('.feed-reply').click();
+    await expect.poll(() => document.activeElement?.closest('.comment-input')).toBeTruthy();
+    await userEvent.keyboard(keys);
+  };
+  const item = screen.show(new FeedItem(options));
+  await answer('no');
   find('.feed-reply').click();
-  await expect.poll(() => document.activeElement?.closest('.comment-input')).toBeTruthy();
-  await userEvent.keyboard('yes{Enter}');
-  expect(task.get('comments')[1]).toMatchObject({ notifiedUsers: [{ userId: 'ben' }] });
+  await answer('yes');
+  item.remove();
+  screen.show(new FeedItem(options));
+  await answer(', please{Enter}');
+  expect(task.get('comments')[1]).toMatchObject({
+    text: expect.stringMatching(/<\/entity> yes, please$/),
+    notifiedUsers: [{ userId: 'ben' }],
+  });
   expect(textsOf('.feed-posted, .comment-input')).toEqual(['Posted successfully.']);
 });
 

@@ -131,7 +131,7 @@ export class Feed extends TaskField {
       entityManager,
       model: task,
       allowAttachments: true,
-      cacheComment: true,
+      draftId: task.id,
       sidebar,
       onChange,
     };

@@ -40,7 +40,7 @@ export class CommentsTab extends View {
     this.#cursor = pageBefore(this.#entries, this.#entries.length);
     followItem(this, model, ['comments', 'attachments'], () => this.requestRender());
 
-    const options = { entityManager, model, allowAttachments: true, cacheComment: true, sidebar: true };
+    const options = { entityManager, model, allowAttachments: true, draftId: model.id, sidebar: true };
     const input = this.addView('input', new CommentInputView(options)).render();
     this.focus = () => input.focus();
     input.composer.takeDropsOn(this.el);

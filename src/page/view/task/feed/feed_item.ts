@@ -311,13 +311,16 @@ export class FeedItem extends View<FeedItemEvents> {
 
   #toggleReply(): void {
     const { entityManager, task, showCommentSuccessConfirmation = false } = this.#options;
-    if (!task || this.hasView('reply')) return this.#close('reply');
+    const open = this.getView('reply');
+    if (open instanceof CommentInputView) open.composer.discard();
+    if (!task || open) return this.#close('reply');
     this.#giveFocusBack = rememberFocus(this.el);
     const onChange = (): void => void this.trigger('event:inputInlineChange');
     const options = {
       entityManager,
       model: task,
       initialMention: this.#author,
+      draftId: this.#comment?._id,
       autoFocus: true,
       sidebar: true,
       onChange,
