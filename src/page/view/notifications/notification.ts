@@ -12,7 +12,7 @@ import { getHTMLFromHalvoranXML } from '../../base/text/entity_html';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { ModelOf } from '../../collection/entities';
 import type { EntityKind } from '../../../shared/protocol/kinds';
-import type { Notification } from '../../model/notification';
+import { Notification } from '../../model/notification';
 import { getNotificationText } from '../../model/notification_text';
 import type { Task } from '../../model/task';
 import type { ShellEntityManager } from '../app/contracts';
@@ -52,7 +52,9 @@ type Convert = typeof getHTMLFromHalvoranXML;
 
 /** One entry of the feed: a sentence, its time and a way to dismiss it. The kinds add details and an action. */
 export class ViewNotification extends View<NotificationViewEvents> {
+  /** As it was when it was listed. What has come since then would push the others away under the pointer: the panel announces it. */
   readonly model: Notification;
+  readonly #present: Notification;
   protected readonly entityManager: ShellEntityManager;
   /** Of the task that it is about, once that is there. */
   protected context: TaskContext | undefined;
@@ -64,7 +66,8 @@ export class ViewNotification extends View<NotificationViewEvents> {
   constructor({ entityManager, model }: NotificationOptions) {
     super(document.createElement('li'));
     this.entityManager = entityManager;
-    this.model = model;
+    this.model = new Notification(model.attributes);
+    this.#present = model;
     this.el.className = model.isDismissed() ? 'notification' : 'notification undismissed';
     this.el.dataset['type'] = model.get('type');
     this.listenToDom(
@@ -72,8 +75,6 @@ export class ViewNotification extends View<NotificationViewEvents> {
       'click',
       ({ target, detail }) => target instanceof Element && this.#open(target, detail === 0),
     );
-    this.listenTo(model, 'change:timestamp', () => this.requestRender());
-    this.listenTo(model, 'change:data', () => this.#look());
     this.listenTo(Events, 'day:changed', () => {
       this.#converted.clear();
       this.requestRender();
@@ -107,15 +108,19 @@ export class ViewNotification extends View<NotificationViewEvents> {
     return links.findLast((link) => !link.matches('.user-link')) ?? links[0];
   }
 
+  get hasNews(): boolean {
+    return this.#present.get('timestamp') !== this.model.get('timestamp');
+  }
+
   start(): this {
     this.#look();
     return this.render();
   }
 
   dismiss(): void {
-    if (this.model.isDismissed()) return;
+    if (this.#present.isDismissed()) return;
     sendWebEvent('Notifications', 'Dismissed');
-    this.entityManager.updateEntity({ entity: this.model, patches: [updatePatch('dismissed', true)] });
+    this.entityManager.updateEntity({ entity: this.#present, patches: [updatePatch('dismissed', true)] });
   }
 
   #look(): void {

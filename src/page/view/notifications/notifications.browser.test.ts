@@ -231,7 +231,7 @@ test('paging goes on from the oldest that was loaded, also when that has been di
   await expect.poll(sentences).toEqual(['Number 2', 'Number 3']);
   const second = await screen.call('notifications');
   expect(second.url.searchParams.get('lt')).toBe(timeOf(3));
-  expect(textsOf('[role=status] .banner')).toEqual([]);
+  expect(textsOf('.arrivals')).toEqual(['']);
 
   await press('Dismiss all');
   await expect.element(page.getByText('No New Notifications!')).toBeVisible();
@@ -250,14 +250,30 @@ test('the dismissed list fills the gap above an old one that was dismissed here'
   await expect.poll(sentences).toEqual(['Number 5', 'Old']);
 });
 
-test('what arrives while the panel is open waits behind a banner', async () => {
-  const screen = await startScreen();
+test('what arrives while the panel is open is announced, and moves no entry until it is asked for', async () => {
+  const screen = await aWorld();
+  const { entityManager } = screen;
+  const about = aNotification(screen, 'TASK', { taskId: 'task', taskFeedItems }, 'Task', 5);
+  aNotification(screen, 'PRO_TEAM_INVITE_REVOKED', {}, 'Early', 9);
   openPanel(screen);
+  await expect.poll(() => textsOf('.notification .spinner')).toEqual([]);
+  const early = page.getByText('Early').element();
+  const { top } = early.getBoundingClientRect();
+  const arrivals = page.getByRole('status').getByRole('button', { name: 'Show new notifications' });
+  const record = entityManager.getCollection('TASK_FEED_ITEM').get('record');
+  screen.put('TASK_FEED_ITEM', { ...record?.attributes, _id: 'second' });
+  const more = [...taskFeedItems, { taskFeedItemId: 'second' }];
+  screen.changeElsewhere(about, { timestamp: timeOf(1), data: { taskId: 'task', taskFeedItems: more } });
+  await expect.element(arrivals).toBeVisible();
+  expect([textsOf('.feed-item').length, early.getBoundingClientRect().top]).toEqual([1, top]);
+  await arrivals.click();
+  expect([textsOf('.feed-item').length, arrivals.query()]).toEqual([2, null]);
+
   aNotification(screen, 'PRO_TEAM_INVITE_REVOKED', {}, 'Late');
-  await expect.element(page.getByText('You have new notifications')).toBeVisible();
-  expect(sentences()).toEqual([]);
-  await press('Show');
-  expect(sentences()).toEqual(['Late']);
+  await expect.element(arrivals).toBeVisible();
+  expect(sentences()).not.toContain('Late');
+  await arrivals.click();
+  expect(sentences()[0]).toBe('Late');
 });
 
 test('after midnight an open panel calls the day before by its name', async () => {

@@ -165,7 +165,7 @@ export class Notifications extends View<HeaderPanelEvents> {
   protected override template(): TemplateResult {
     const count = this.#all.getUndismissedCount();
     const fresh = this.#all.filterByNew().models;
-    const hasArrivals = fresh.some(({ id }) => !this.#listedIds.has(id));
+    const hasArrivals = fresh.some(({ id }) => !this.#listedIds.has(id) || this.#entries.get(id)?.hasNews);
     const choices = [
       { id: 'NEW', label: i18n.getSingular('New'), ...(count > 0 && { count }) },
       { id: 'DISMISSED', label: i18n.getSingular('Dismissed') },
@@ -178,6 +178,20 @@ export class Notifications extends View<HeaderPanelEvents> {
     };
     return html`<header>
         ${tabs(choices, this.#filter, (filter) => this.updateFilter(filter), i18n.getSingular('Notifications'))}
+        <div role="status" class="arrivals">
+          ${
+            hasArrivals
+              ? html`<button
+                  type="button"
+                  class="btn btn-primary small"
+                  aria-label=${i18n.getSingular('Show new notifications')}
+                  @click=${refresh}
+                >
+                  ${i18n.getSingular('Show new')}
+                </button>`
+              : nothing
+          }
+        </div>
         <button
           type="button"
           class="btn btn-quiet small dismiss-all"
@@ -187,10 +201,14 @@ export class Notifications extends View<HeaderPanelEvents> {
           ${i18n.getSingular('Dismiss all')}
         </button>
       </header>
-      ${NativeNotification.PermissionRequired() ? drawBanner('reminder', i18n.getSingular('See news on your desktop, too'), i18n.getSingular('Enable'), enable) : nothing}
-      <div role="status">
-        ${hasArrivals ? drawBanner('notifications', i18n.getSingular('You have new notifications'), i18n.getSingular('Show'), refresh) : nothing}
-      </div>
+      ${
+        NativeNotification.PermissionRequired()
+          ? html`<p class="banner">
+              <i class="icon-reminder"></i>${i18n.getSingular('See news on your desktop, too')}
+              <button type="button" class="btn small" @click=${enable}>${i18n.getSingular('Enable')}</button>
+            </p>`
+          : nothing
+      }
       <div class="notification-scroller">
         ${slot(this.#list)}${this.#drawEnd(hasArrivals, count > fresh.length)}${slot(this.#end.el)}
       </div>
@@ -233,8 +251,3 @@ export class Notifications extends View<HeaderPanelEvents> {
 
 const idsOf = (notifications: Iterable<Notification>): Set<string> =>
   new Set(Array.from(notifications, ({ id }) => id));
-
-const drawBanner = (icon: string, text: string, label: string, run: () => void): TemplateResult =>
-  html`<p class="banner">
-    <i class="icon-${icon}"></i>${text}<button type="button" class="btn small" @click=${run}>${label}</button>
-  </p>`;
