@@ -49,9 +49,9 @@ describe('one step of a drag', () => {
     expect([scrollLeft - 1000, scrollTop - 1000, find('.column').scrollTop - 500]).toEqual(expected);
   });
 
-  test('begun near an edge scrolls by how much nearer it comes, and by all once it has been away', () => {
+  test('begun near an edge scrolls nothing for a lift, but by all once it is meant or has been away', () => {
     const helper = find('.item');
-    const run = new Autoscroll(container);
+    let run = new Autoscroll(container);
     let now = performance.now();
     const at = (x: number): number => {
       find('.strip').scrollLeft = 1000;
@@ -59,7 +59,19 @@ describe('one step of a drag', () => {
       return find('.strip').scrollLeft - 1000;
     };
     run.start({ item: helper, helper, point: { x: 800, y: 350 } });
-    expect([at(810), at(874), at(500), at(800)]).toEqual([0, 5, 0, 10]);
+    expect([at(820), at(830), at(800)]).toEqual([0, 13, 10]);
+    run = new Autoscroll(container);
+    run.start({ item: helper, helper, point: { x: 800, y: 350 } });
+    expect([at(800), at(500), at(800)]).toEqual([0, 0, 10]);
+  });
+
+  test('over a panel scrolls nothing', () => {
+    const helper = find('.item');
+    place.insertAdjacentHTML('beforeend', '<aside style="position: fixed; inset: 0 0 0 850px"></aside>');
+    const run = new Autoscroll(container);
+    run.start({ item: helper, helper, point: { x: 500, y: 350 } });
+    run.step({ item: helper, helper, point: { x: 880, y: 350 } });
+    expect(find('.strip').scrollLeft).toBe(1000);
   });
 
   test('waits as long as the item asks for', () => {

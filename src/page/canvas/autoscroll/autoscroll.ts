@@ -1,5 +1,5 @@
 import type { DragSession } from '../../kit/drag/drag';
-import { Approach } from '../../kit/drag/edges';
+import { Approach, type Depths, depthsAt, isBeside } from '../../kit/drag/edges';
 
 export interface ScrollOptions {
   /** Scrolls the container: a strip of columns, a menu. */
@@ -29,7 +29,7 @@ export class Autoscroll {
   #container: Element | null = null;
   #list: Element | undefined;
   /** By what is scrolled: only where the drag has begun it may stand in a band without meaning the edge. */
-  readonly #approaches = new Map<Element, { x: Approach; y: Approach }>();
+  readonly #approaches = new Map<Element, Approach>();
   #lookedUpAt = -Infinity;
   #startAt = 0;
   #lastAt: number | undefined;
@@ -43,12 +43,10 @@ export class Autoscroll {
     // Some lists lie so near to an edge that each drag out of them would scroll.
     const delayMs = item.dataset['autoscrollDelay'] ?? helper.dataset['autoscrollDelay'];
     this.#startAt = performance.now() + (Number(delayMs) || 0);
-    const begin = (el: Element, { x, y }: Point): void =>
-      void this.#approaches.set(el, { x: new Approach(x), y: new Approach(y) });
     if (this.#container && holds(this.#container, point))
-      begin(this.#container, reachOfPointer(this.#container, point));
+      this.#approaches.set(this.#container, new Approach(depthsOfPointer(this.#container, point)));
     const list = this.#listAt(point);
-    if (list) begin(list, { x: 0, y: reachOfPicture(list, item) });
+    if (list) this.#approaches.set(list, new Approach(depthsOfPicture(list, item)));
   }
 
   /** Once a frame, also while the pointer rests. */
@@ -56,14 +54,17 @@ export class Autoscroll {
     const ticks = Math.min(mostTicks, (now - (this.#lastAt ?? now - tickMs)) / tickMs);
     this.#lastAt = now;
     if (this.#isStopped || now < this.#startAt) return;
-    if (this.#container) this.#scroll(this.#container, reachOfPointer(this.#container, point), ticks);
+    if (this.#container && !isBeside(this.#container, point))
+      this.#scroll(this.#container, depthsOfPointer(this.#container, point), ticks);
     const list = this.#findList(point, now);
-    if (list) this.#scroll(list, { x: 0, y: reachOfPicture(list, helper) }, ticks);
+    if (list) this.#scroll(list, depthsOfPicture(list, helper), ticks);
   }
 
-  #scroll(el: Element, { x, y }: Point, ticks: number): void {
-    const approach = this.#approaches.get(el);
-    scrollBy(el, approach ? { x: approach.x.reach(x), y: approach.y.reach(y) } : { x, y }, ticks);
+  #scroll(el: Element, depths: Depths, ticks: number): void {
+    const { left, top, right, bottom } = this.#approaches.get(el)?.reach(depths) ?? depths;
+    // Above or below it, it goes up or down only.
+    const isWithin = depths.top < band && depths.bottom < band;
+    scrollBy(el, { x: isWithin ? beyond(left, right) : 0, y: beyond(top, bottom) }, ticks);
   }
 
   stop(): void {
@@ -98,16 +99,14 @@ function scrollBy(el: Element, reach: { x: number; y: number }, ticks: number): 
 /** How far it reaches over the end, less how far over the start. */
 const beyond = (start: number, end: number): number => Math.max(0, end) - Math.max(0, start);
 
-function reachOfPointer(container: Element, { x, y }: Point): { x: number; y: number } {
-  const { left, right, top, bottom } = container.getBoundingClientRect();
-  const [above, below] = [top - (y - band), y + band - bottom];
-  const isBeside = above < band && below < band;
-  const sideways = beyond(left + containerInset - (x - band), x + band - (right - containerInset));
-  return { x: isBeside ? sideways : 0, y: beyond(above, below) };
+function depthsOfPointer(container: Element, point: Point): Depths {
+  const edges = container.getBoundingClientRect();
+  const { left, right } = depthsAt(point, edges, band + containerInset);
+  return { ...depthsAt(point, edges, band), left, right };
 }
 
-function reachOfPicture(list: Element, picture: Element): number {
+function depthsOfPicture(list: Element, picture: Element): Depths {
   const { top, bottom } = picture.getBoundingClientRect();
   const edge = list.getBoundingClientRect();
-  return beyond(edge.top + listInset - top, bottom - (edge.bottom - listInset));
+  return { left: 0, top: edge.top + listInset - top, right: 0, bottom: bottom - (edge.bottom - listInset) };
 }

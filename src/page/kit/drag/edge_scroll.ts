@@ -1,4 +1,4 @@
-import { Approach } from './edges';
+import { Approach, depthsAt } from './edges';
 import type { Flow } from './row_move';
 import type { DragSession } from './session';
 
@@ -11,17 +11,16 @@ const starts = new WeakMap<Pick<DragSession, 'point'>, { scroller: Element; appr
 
 /** Scrolls what a list stands in while the pointer is near its edge, the faster the nearer. */
 export function scrollAtEdge(list: Element, drag: Pick<DragSession, 'point'>, flow: Flow): void {
-  const { x, y } = drag.point;
   const isVertical = flow === 'vertical';
   const scroller = findScroller(list, isVertical);
   if (!scroller) return;
-  const { top, bottom, left, right } = scroller.getBoundingClientRect();
-  const [start, end, at] = isVertical ? [top, bottom, y] : [left, right, x];
-  const depth = Math.max(0, at - (end - edge)) - Math.max(0, start + edge - at);
-  const begun = starts.get(drag) ?? { scroller, approach: new Approach(depth) };
+  const depths = depthsAt(drag.point, scroller.getBoundingClientRect(), edge);
+  const begun = starts.get(drag) ?? { scroller, approach: new Approach(depths) };
   starts.set(drag, begun);
-  const reach = begun.scroller === scroller ? begun.approach.reach(depth) : depth;
-  if (reach) scroller[isVertical ? 'scrollTop' : 'scrollLeft'] += Math.min(edge, Math.max(-edge, reach)) * share;
+  const { left, top, right, bottom } = begun.scroller === scroller ? begun.approach.reach(depths) : depths;
+  const within = (depth: number): number => Math.min(edge, Math.max(0, depth));
+  const reach = isVertical ? within(bottom) - within(top) : within(right) - within(left);
+  if (reach) scroller[isVertical ? 'scrollTop' : 'scrollLeft'] += reach * share;
 }
 
 function findScroller(list: Element, isVertical: boolean): Element | undefined {

@@ -1,28 +1,42 @@
 import type { Point } from './picture';
 
-type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
+type Edge = 'left' | 'top' | 'right' | 'bottom';
 
-/** One axis: negative at its start, which wins where both bands meet. */
-class Band {
-  #sparedAtStart = Infinity;
-  #sparedAtEnd = Infinity;
+/** How far something reaches into the band along each edge; negative before it. */
+export type Depths = Record<Edge, number>;
 
-  reach(at: number, start: number, end: number, width: number): number {
-    const [before, after] = [start + width - at, at - (end - width)];
-    this.#sparedAtStart = Math.min(this.#sparedAtStart, Math.max(0, before + width));
-    this.#sparedAtEnd = Math.min(this.#sparedAtEnd, Math.max(0, after + width));
-    const within = (reach: number): number => Math.max(0, Math.min(width, reach));
-    return -within(before - this.#sparedAtStart) || within(after - this.#sparedAtEnd);
+export const depthsAt = ({ x, y }: Point, { left, top, right, bottom }: Depths, width: number): Depths => ({
+  left: left + width - x,
+  top: top + width - y,
+  right: x - (right - width),
+  bottom: y - (bottom - width),
+});
+
+/** Whoever only lifts something, or shifts it a little, comes nearer to an edge by no more pixels. */
+const liftPx = 24;
+
+/**
+ * Whoever drags something that stands near an edge means it, not what lies beyond. An edge counts once the drag has come nearer to it by
+ * more than a lift, or has been away, and from then on with all that reaches into its band.
+ */
+export class Approach {
+  readonly #meant = new Set<Edge>();
+
+  constructor(private readonly first: Depths) {}
+
+  reach(now: Depths): Depths {
+    const reachOf = (edge: Edge): number => {
+      const [first, at] = [this.first[edge], now[edge]];
+      if (at > first + liftPx || at < Math.min(0, first - liftPx)) this.#meant.add(edge);
+      return this.#meant.has(edge) ? Math.max(0, at) : 0;
+    };
+    return { left: reachOf('left'), top: reachOf('top'), right: reachOf('right'), bottom: reachOf('bottom') };
   }
 }
 
-/**
- * How far a drag reaches into the bands along the edges of its drawing, which then moves on. Whoever drags something that stands there
- * or close by means it, not what lies beyond: an edge counts only as far as the pointer has come nearer to it by more than a band.
- */
+/** How far a drag reaches into the bands along the edges of its drawing, which then moves on. */
 export class EdgeBands {
-  readonly #x = new Band();
-  readonly #y = new Band();
+  readonly #approach: Approach;
 
   /** `width` in pixels. */
   constructor(
@@ -30,43 +44,31 @@ export class EdgeBands {
     private readonly width: number,
     press: Point,
   ) {
-    this.#measure(press, drawing.getBoundingClientRect());
+    this.#approach = new Approach(this.#measure(press));
   }
 
-  /** In pixels, up to the width of a band. Over a panel nothing is meant to move on. */
+  /** In pixels, up to the width of a band; the edge where an axis begins wins. Over a panel nothing is meant to move on. */
   reach(pointer: Point): Point {
-    const reach = this.#measure(pointer, this.drawing.getBoundingClientRect());
+    const { left, top, right, bottom } = this.#approach.reach(this.#measure(pointer));
+    const within = (depth: number): number => Math.min(this.width, depth);
+    const reach = { x: -within(left) || within(right), y: -within(top) || within(bottom) };
     return (reach.x || reach.y) && isBeside(this.drawing, pointer) ? { x: 0, y: 0 } : reach;
   }
 
-  #measure({ x, y }: Point, { left, top, right, bottom }: Edges): Point {
-    return { x: this.#x.reach(x, left, right, this.width), y: this.#y.reach(y, top, bottom, this.width) };
+  #measure(pointer: Point): Depths {
+    return depthsAt(pointer, this.drawing.getBoundingClientRect(), this.width);
   }
 }
 
-/** Whether the pointer is over something else than the drawing, such as a panel. Outside the window it is not. */
-export function isBeside(drawing: Element, { x, y }: Point): boolean {
+/** What lies above a drawing is its upper edge: whatever is carried there stays in sight below the tools. */
+export const ontoDrawing = (drawing: Element, { x, y }: Point): Point => ({
+  x,
+  y: Math.max(y, drawing.getBoundingClientRect().top),
+});
+
+/** Whether the pointer is over a panel that lies beside the drawing, or on it. Tools are no panel, and outside the window there is none. */
+export function isBeside(drawing: Element, pointer: Point): boolean {
+  const { x, y } = ontoDrawing(drawing, pointer);
   const hit = document.elementFromPoint(x, y);
-  return hit !== null && !drawing.contains(hit);
-}
-
-/** Whoever only lifts something stays within so many pixels. */
-const liftPx = 24;
-
-/**
- * The same for lists, whose bands are so wide that a way to the edge often begins in one. There a drag reaches only as far as it comes
- * nearer to the edge, and all of its reach counts once it has been away.
- */
-export class Approach {
-  #spared: number;
-
-  /** Negative at the start of the list, as each reach. */
-  constructor(first: number) {
-    this.#spared = first && first + Math.sign(first) * liftPx;
-  }
-
-  reach(now: number): number {
-    if (Math.sign(now) !== Math.sign(this.#spared)) this.#spared = 0;
-    return Math.sign(now) * Math.max(0, Math.abs(now) - Math.abs(this.#spared));
-  }
+  return hit !== null && !drawing.contains(hit) && !hit.closest('.tray');
 }

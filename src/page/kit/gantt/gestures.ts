@@ -1,4 +1,5 @@
 import { type DragSession, makeDraggable } from '../drag/drag';
+import { isBeside } from '../drag/edges';
 import type { Point } from '../drag/picture';
 import type { GanttChart } from './chart';
 import { barPadding, type Grip, type Preview, rowHeight, type Shift } from './contracts';
@@ -57,7 +58,7 @@ export function followGestures<R extends GanttRow>(chart: GanttChart<R>): () => 
     if (!grip || !node) return viewport.put(pressedTime, viewport.locate(point).offset);
     // A bar that is taken near an edge must not run away before the hand has moved.
     const hasSetOut = Math.hypot(point.x - start.x, point.y - start.y) > 20;
-    if (hasSetOut)
+    if (hasSetOut && !isBeside(chart.el, point))
       viewport.scrollAtEdge(point, { isAcross: grip !== 'row', isDown: grip === 'row' || grip === 'link' });
     chart.showPreview(previewOf(grip, node, point));
   }
@@ -99,11 +100,13 @@ export function followGestures<R extends GanttRow>(chart: GanttChart<R>): () => 
       return Object.assign(helper, { className: `gantt-row-picture clip ${classes}`, textContent: text });
     },
     onStep: follow,
-    onEnd(_drag, outcome) {
+    onEnd({ item, point }, outcome) {
       const { preview } = chart;
       const node = chart.tree.find(preview?.rowId);
       chart.endPreview();
-      if (outcome !== 'cancelled' && preview && node) tell(preview, node);
+      // Under a panel nobody would see where the bar has gone.
+      const isGivenUp = outcome === 'cancelled' || (gripOf(item) === 'move' && isBeside(chart.el, point));
+      if (!isGivenUp && preview && node) tell(preview, node);
     },
   });
 }

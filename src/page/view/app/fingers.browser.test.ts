@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import type { ScrollValues } from '../../canvas/scroller/engine';
-import { TestFingers } from '../../kit/drag/test_mouse';
+import { nextFrame, TestFingers, TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { middleOf, pointAt } from '../../tvl/radial/arcs';
 import { openGarden } from '../paper/edit/test_editing';
@@ -56,7 +56,8 @@ const drawings: Record<string, () => Promise<Drawing>> = {
     const at = (dx: number): Point => {
       const { x = 0, y = 0 } = canvas.nodes.get(task.id) ?? {};
       const { left, top, zoom } = view();
-      return { x: x * zoom - left + dx, y: y * zoom - top };
+      const corner = canvas.scroller.getPosition();
+      return { x: corner.x + x * zoom - left + dx, y: corner.y + y * zoom - top };
     };
     return { screen, view, thing: () => at(0), place: () => at(150) };
   },
@@ -67,13 +68,16 @@ async function openMap(themeId: 'organic' | 'box'): Promise<Drawing> {
   return { screen, view: () => map.getScrollerValues(), thing: () => at(paint), place: () => at(books) };
 }
 
+/** Not what the program remembers of the person. */
+const writesOf = ({ sent }: TestScreen): number =>
+  sent.filter(({ data }) => !('type' in data && data.type === 'USER')).length;
+
 test.each(Object.entries(drawings))(
   'On %s a finger pushes, two zoom whatever the first has begun, and one that has rested takes things along',
   async (_, open) => {
     const { screen, view, thing, place } = await open();
     const fingers = new TestFingers();
-    // Not what the program remembers of the person.
-    const written = (): number => screen.sent.filter(({ data }) => !('type' in data && data.type === 'USER')).length;
+    const written = (): number => writesOf(screen);
     const isStill = async (): Promise<void> => {
       for (let before = view(); ; before = view()) {
         await fingers.rest(60);
@@ -111,5 +115,39 @@ test.each(Object.entries(drawings))(
     await fingers.release();
     expect(view().zoom / before.zoom).toBeCloseTo(1.4, 1);
     expect(written()).toBe(kept);
+  },
+);
+
+test.each(Object.entries(drawings))(
+  'On %s a drag to the tools above moves the sheet on and counts, and one to a panel does neither',
+  async (name, open) => {
+    const { screen, view, thing, place } = await open();
+    const panel = Object.assign(document.createElement('aside'), {
+      style: 'position: fixed; inset: 0 auto 0 0; width: 200px; z-index: 9',
+    });
+    screen.el.append(panel);
+    screen.el.style.top = '60px';
+    const frames = async (count: number): Promise<void> => {
+      for (let frame = 0; frame < count; frame++) await nextFrame();
+    };
+    await frames(20);
+    const [before, sent] = [view(), writesOf(screen)];
+    const mouse = new TestMouse();
+    await mouse.press(thing());
+    await mouse.move({ x: 100, y: thing().y });
+    await mouse.move({ x: 100, y: 30 });
+    await frames(20);
+    await mouse.release();
+    expect([view(), writesOf(screen)]).toEqual([before, sent]);
+
+    // It flies back first.
+    await frames(40);
+    await mouse.press(thing());
+    await mouse.move({ x: innerWidth / 2 + 150, y: 30 });
+    await vi.waitUntil(() => view().top < before.top - 50);
+    // Rings take only what lies on them.
+    if (name === 'a radial map') await mouse.move(place());
+    await mouse.release();
+    expect(writesOf(screen)).toBeGreaterThan(sent);
   },
 );

@@ -2,7 +2,7 @@ import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import type { Point } from '../../canvas/math/vector';
 import { type DragSession, followPresses } from '../../kit/drag/drag';
-import { EdgeBands } from '../../kit/drag/edges';
+import { EdgeBands, isBeside, ontoDrawing } from '../../kit/drag/edges';
 import type { StyleId } from '../../style/base';
 import { categoryOf, flatten, type GroupCircle } from './board_tree';
 import { makeSvg, pair, paint } from './drawing';
@@ -109,9 +109,10 @@ class Carry {
 
   step(drag: DragSession): void {
     const { canvas, node } = this;
-    const pointer = canvas.toCanvas(drag.point);
+    const point = ontoDrawing(canvas.scroller.el, drag.point);
+    const pointer = canvas.toCanvas(point);
     this.#middle = { x: pointer.x - this.#grip.x, y: pointer.y - this.#grip.y };
-    const under = this.#isInside(drag) ? canvas.circleAt(drag.point, node.circle.id) : undefined;
+    const under = this.#isInside(drag) ? canvas.circleAt(point, node.circle.id) : undefined;
     this.#holdOver(canvas.nodes.get(under?.id ?? ''));
     const isDecided = this.#hold !== undefined && this.#hold.state !== 'waiting';
     this.#target = categoryOf(under);
@@ -130,7 +131,9 @@ class Carry {
   }
 
   #isInside({ point }: DragSession): boolean {
-    return this.canvas.scroller.isPositionWithinBounds(point.x, point.y);
+    const { scroller } = this.canvas;
+    const { x, y } = ontoDrawing(scroller.el, point);
+    return scroller.isPositionWithinBounds(x, y) && !isBeside(scroller.el, point);
   }
 
   #holdOver(under: Node | undefined): void {

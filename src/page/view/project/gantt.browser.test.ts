@@ -167,6 +167,22 @@ test('the keys walk through the rows, move bars and rows, and close a category',
   await expect.poll(rowNames).toEqual(['Shelves', 'Permit']);
 });
 
+test('over a panel the chart stays, and a bar that is let go there goes back', async () => {
+  const { screen, wood, view } = await start();
+  const panel = Object.assign(document.createElement('aside'), {
+    style: 'position: fixed; inset: 0 0 0 auto; width: 300px; z-index: 9',
+  });
+  screen.el.append(panel);
+  await nextFrame();
+  const [writes, left] = [watchWrites(screen), view.chart.el.scrollLeft];
+  const mouse = new TestMouse();
+  await mouse.press(partOf(wood, '.gantt-text'));
+  await mouse.move(panel);
+  await mouse.move({ x: innerWidth - 5, y: 300 }, 20);
+  await mouse.release();
+  expect([writes(), view.chart.el.scrollLeft]).toEqual([[], left]);
+});
+
 test('the range grows at both ends and the dates in view stay in their places', async () => {
   const { view } = await start();
   const { el, viewport } = view.chart;

@@ -1,5 +1,5 @@
 import type { Point } from '../../../../shared/protocol/fields/entries';
-import { EdgeBands, isBeside } from '../../../kit/drag/edges';
+import { EdgeBands, isBeside, ontoDrawing } from '../../../kit/drag/edges';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Gesture, LayoutManager } from '../../../tvl/layout/layout_manager';
@@ -66,7 +66,8 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
   const edges = new EdgeBands(map.el, BORDER_THRESHOLD, press);
 
   const hand = (): Hand => {
-    const at = scroller.toMap(pointer);
+    const { x, y } = kind === 'drag' ? ontoDrawing(map.el, pointer) : pointer;
+    const at = scroller.toMap({ clientX: x, clientY: y });
     return {
       at,
       dx: at.x - from.x,

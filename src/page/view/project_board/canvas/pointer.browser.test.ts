@@ -69,6 +69,15 @@ test('A note that is let go over a panel goes back, and the board stays', async 
   expect([note.get('position'), canvas.scroller.getScrollerValues()]).toEqual([{ x: 400, y: 300 }, before]);
 });
 
+test('A note that is let go on the tools above the board lies in sight below them', async () => {
+  const { screen, canvas, put } = await start();
+  const note = put('Larch', 400, 300, { width: 220, height: 140 });
+  screen.el.style.top = '60px';
+  await mouse.drag(canvas.scroller.toClient({ x: 500, y: 370 }), { x: 500, y: 10 });
+  const { x, y } = canvas.scene.rectOf(note);
+  expect(canvas.scroller.toClient({ x: x + 100, y: y + 70 }).y).toBeCloseTo(60, -1);
+});
+
 test('All of the board fills the window, whatever is selected', async () => {
   const { canvas, put } = await start();
   const notes = [0, 1, 2, 3, 4].map((at) => put('Larch', 300 * at, 400 * at, { width: 200, height: 160 }));

@@ -1,5 +1,5 @@
 import { Input } from '../../../canvas/input/input';
-import { EdgeBands, isBeside } from '../../../kit/drag/edges';
+import { EdgeBands, isBeside, ontoDrawing } from '../../../kit/drag/edges';
 import { closePopups } from '../../../kit/popover';
 import type { LabelEditor } from '../../editor/label_editor';
 import { isCollection, isSection, type Item } from '../elements';
@@ -43,7 +43,11 @@ export function takePointer(canvas: Canvas): void {
     if (ended && isCancelled) canvas.select(before);
     overlay.setBusy(false);
   };
-  const step = (): void => last && gesture?.step(scroller.toMap(last), last);
+  const step = (): void => {
+    if (!last || !gesture) return;
+    const { x, y } = gesture.isMove ? ontoDrawing(canvas.el, last) : last;
+    gesture.step(scroller.toMap({ clientX: x, clientY: y }), last);
+  };
   const panAtEdge = (edges: EdgeBands): void => {
     frame = requestAnimationFrame(() => panAtEdge(edges));
     if (!last || canvas.tool === 'pen') return;
