@@ -188,7 +188,7 @@ function entryOf(_id: string, { file, fields, options }: UploadInProgress, stamp
   return { _id, ...stamp, filename: file.name, filesize: file.size, type, ...(data !== null && { data }), ...fields };
 }
 
-/** Only what can be drawn has copies. */
+/** Only what can be drawn has copies. A drawing that the browser can't read is stored alone, like any other file. */
 async function copiesOf({
   file,
   extraImageFileSizes = [],
@@ -198,8 +198,13 @@ async function copiesOf({
   if (!isFileImage(file) && !isVector) return [];
   const copies: [ImageFileSize, PictureCopy][] = [];
   const sizes = generateThumbnail ? [...extraImageFileSizes, thumbnailSize] : extraImageFileSizes;
-  for (const size of isVector ? [mediumSize, thumbnailSize] : sizes)
-    copies.push([size, await createFileForExtraSize({ mainFile: file, data: size })]);
+  try {
+    for (const size of isVector ? [mediumSize, thumbnailSize] : sizes)
+      copies.push([size, await createFileForExtraSize({ mainFile: file, data: size })]);
+  } catch (error) {
+    if (isVector) return [];
+    throw error;
+  }
   return copies;
 }
 

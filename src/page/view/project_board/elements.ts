@@ -1,6 +1,6 @@
 import { compareListItems } from '../../../shared/derive/list_position';
 import { i18n } from '../../../shared/i18n/current';
-import { hasImageExtension } from '../../../shared/file_names';
+import { extensionOf, hasImageExtension } from '../../../shared/file_names';
 import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import type { ProjectBoardItemFields, ProjectBoardItemType } from '../../../shared/protocol/fields/project_board_item';
@@ -179,12 +179,15 @@ const longestSide = 320;
 
 /** A picture keeps its proportions where they are known. */
 export function contentOfFile(entry: AttachmentEntry, natural?: Size): Content {
-  const { type, filename, mediumWidth = 0, mediumHeight = 0 } = entry;
+  const { type, filename, mediumUrl, thumbnailUrl, mediumWidth = 0, mediumHeight = 0 } = entry;
   const attachments = [entry];
   if (type === 'LINK') return { type: 'link', attachments };
   if (type === 'EMOJI') return { type: 'image', attachments, width: 96, height: 96 };
   const isElsewhere = type === 'DROPBOX' || type === 'GOOGLE_DRIVE';
-  const isPicture = type === 'UNSPLASH' || mediumWidth > 0 || (!isElsewhere && hasImageExtension(filename));
+  // A drawing is only ever seen by its copies.
+  const canBeDrawn = extensionOf(filename) !== 'svg' || !!(mediumUrl ?? thumbnailUrl);
+  const isPicture =
+    type === 'UNSPLASH' || mediumWidth > 0 || (!isElsewhere && hasImageExtension(filename) && canBeDrawn);
   if (!isPicture) return { type: 'attachment', attachments };
   const { width, height } = natural ?? { width: mediumWidth, height: mediumHeight };
   const scale = longestSide / Math.max(width, height);

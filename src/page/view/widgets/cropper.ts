@@ -40,6 +40,9 @@ interface CropperEvents {
   'view:cropEnd': [];
 }
 
+const tellUnreadable = (): void =>
+  Alert.warn(i18n.getSingular('This image can’t be opened. Please choose another one.'));
+
 /** Lets a part of a picture be chosen. The body and footer of its owner's dialog; "view:closed" comes with a `CropResult` or nothing. */
 export class Cropper extends View<CropperEvents> {
   readonly #options: CropperOptions;
@@ -141,7 +144,9 @@ export class Cropper extends View<CropperEvents> {
         found(body.url);
         return;
       }
-      console.log('API Error');
+      // A drawing without a copy, for one.
+      if (status === 404) tellUnreadable();
+      else console.log('API Error');
       this.trigger('view:closed');
     });
     this.own(() => request.abort());
@@ -153,7 +158,7 @@ export class Cropper extends View<CropperEvents> {
       source = await readCropSource(from);
     } catch {
       if (this.isRemoved) return;
-      Alert.warn(i18n.getSingular('This image can’t be opened. Please choose another one.'));
+      tellUnreadable();
       this.trigger('view:closed');
       return;
     }

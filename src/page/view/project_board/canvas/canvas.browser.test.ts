@@ -444,6 +444,17 @@ test('A picture dropped on a note makes a collection of both in its place, which
   expect([canvas.scene.items, placeOf(note)]).toEqual([[note], { parentId: null, x: 100, y: 100 }]);
 });
 
+test.each([
+  ['<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40" />', 3, 'image'],
+  ['<svg', 1, 'file'],
+])('A drawing with the content %s is stored, and stands as what others can see of it', async (text, files, kind) => {
+  const { canvas, screen, dropFile } = await start();
+  const next = holdUploads(screen);
+  dropFile(new File([text], 'plan.svg', { type: 'image/svg+xml' }), 200, 200);
+  for (let file = 0; file < files; file++) (await next()).end();
+  await expect.poll(() => canvas.scene.items.map((item) => kindOf(item.attributes))).toEqual([kind]);
+});
+
 test('A file that fails to upload is told and leaves nothing', async () => {
   const { canvas, screen, dropFile } = await start();
   vi.spyOn(console, 'error').mockImplementation(() => {});
