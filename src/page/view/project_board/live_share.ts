@@ -3,6 +3,7 @@ import { Events } from '../../base/halvoran/events';
 import { debounce } from '../../base/timing/debounce';
 import { updateLiveShare } from '../board/live_share';
 import { showLiveShare } from '../presentation/controls';
+import type { Canvas } from './canvas/canvas';
 import type { ProjectBoard } from './project_board';
 
 const presentationPauseMs = 50;
@@ -13,9 +14,21 @@ function haveSameIds(a: readonly string[], b: readonly string[]): boolean {
   return ofA.size === ofB.size && a.every((id) => ofB.has(id));
 }
 
-/** During a live share the presenter's selection goes to the board, and followers go along. Nobody else steers. */
-export function shareLive(host: ProjectBoard): void {
+/**
+ * During a live share the presenter's selection goes to the board, and followers go along. Nobody else steers. Whoever was led, also by
+ * their own slides, gets their zoom back.
+ */
+export function shareLive(host: ProjectBoard, { scroller }: Canvas): void {
   const { model, entityManager } = host;
+  let ownZoom: number | undefined;
+  const followLead = (): void => {
+    host.isLed = host.settings.presenterActive === true || bar.isFollowingPresenter();
+    if (host.isLed) ownZoom ??= scroller.zoom;
+    else if (ownZoom !== undefined) {
+      scroller.zoomTo(ownZoom, false);
+      ownZoom = undefined;
+    }
+  };
   const updatePresentation = debounce(
     () => updateLiveShare(entityManager, model, { selected: host.selection }),
     presentationPauseMs,
@@ -31,8 +44,13 @@ export function shareLive(host: ProjectBoard): void {
     model,
     entityManager,
     updateFromPresenterOptions,
-    onRoleChange: updatePresentation,
+    onRoleChange: () => {
+      followLead();
+      updatePresentation();
+    },
   });
+  followLead();
+  if (entityManager.user) host.listenTo(entityManager.user, 'change:projectBoardSettings2', followLead);
   const running = model.getPresentation();
   if (running && bar.isFollowingPresenter()) updateFromPresenterOptions(running);
 }
@@ -40,7 +58,7 @@ export function shareLive(host: ProjectBoard): void {
 /** Stores zoom and selection once they have come to rest, and when the board is left. */
 export function rememberView(host: ProjectBoard): void {
   const updatePreviousZoomSettings = debounce((scale: number) => {
-    if (!host.settings.presenterActive) host.updateSettings('lastZoom', scale);
+    if (!host.isLed) host.updateSettings('lastZoom', scale);
   }, settingsPauseMs);
   const updatePreviousSelectionSettings = debounce((ids: readonly string[]) => {
     if (!haveSameIds(host.settings.lastSelected ?? [], ids)) host.updateSettings('lastSelected', [...ids]);

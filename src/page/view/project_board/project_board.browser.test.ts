@@ -86,6 +86,23 @@ test('For a picture the whole board is fitted to a page of its shape; a refused 
   Alert.close();
 });
 
+test.each(['their own slides', 'somebody else'])('Whoever was led by %s gets their zoom back', async (leader) => {
+  const { screen, board, far } = await start();
+  const { host, canvas } = showBoard(screen, board, 0.5);
+  const lead = (isOn: boolean): void => {
+    const presentation = { presenter: 'ben', followers: ['ann'], selected: [far.id], autozoom: true };
+    if (leader === 'somebody else') screen.changeElsewhere(board, { presentation: isOn ? presentation : null });
+    else host.updateSettings('presenterActive', isOn);
+  };
+  lead(true);
+  if (leader !== 'somebody else') Events.trigger('presenter:requestSelection', { ids: [far.id], fit: true });
+  await expect.poll(() => canvas.scroller.zoom).toBe(canvas.scroller.maxZoom);
+  lead(false);
+  await expect.poll(() => canvas.scroller.zoom).toBe(0.5);
+  host.remove();
+  expect(host.settings.lastZoom ?? 0.5).toBe(0.5);
+});
+
 test('Whoever draws the picture sees no other board, and is told what those are called that are linked here', async () => {
   const { screen, board } = await start();
   screen.changeElsewhere(screen.user, { status: 'RENDERER' });
@@ -106,6 +123,17 @@ test('The sections are offered once there is one, and a choice fills the window 
   await page.getByRole('menuitem', { name: 'Ideas' }).click();
   expect(host.selection).toEqual([section.id]);
   await expect.poll(() => host.canvas?.scroller.zoom).toBeGreaterThan(1.5);
+});
+
+test('However narrow the strip of tools is, it says that a board is public', async () => {
+  const { screen, board } = await start();
+  const { host } = showBoard(screen, board);
+  const strip = screen.show(new SubHeader(host));
+  strip.el.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 500px';
+  const sign = page.getByRole('button', { name: /^Public/ });
+  await expect.poll(() => sign.elements()).toEqual([]);
+  screen.changeElsewhere(board, { visibility: 'PUBLIC' });
+  await expect.element(sign).toBeVisible();
 });
 
 test('The file dialog refuses pictures, takes the first of several files and adds only what is stored', async () => {

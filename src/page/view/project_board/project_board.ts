@@ -43,6 +43,8 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
 
   /** There once the elements are. */
   canvas: Canvas | undefined;
+  /** Slides or somebody else lead through the board: its zoom is not the person's own. */
+  isLed = false;
   readonly #projectBoardItemId: string | undefined;
   readonly #editorTabId: EntityTab | undefined;
   readonly #taskBar = Object.assign(document.createElement('div'), { className: 'task-bar-container' });
@@ -222,7 +224,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     this.focusOnceSeen(() => canvas.focus());
     const asked = canvas.scene.find(this.#projectBoardItemId);
     if (asked) canvas.actions.showComments(asked, this.#editorTabId ? undefined : false);
-    shareLive(this);
+    shareLive(this, canvas);
     const props = { parentBoard: model, entityManager };
     this.renderComponent({ container: this.#taskBar, component: TaskBar, props });
     this.trigger('view:rendered');
