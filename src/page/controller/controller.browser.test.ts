@@ -70,7 +70,7 @@ it('gives up a start that waits for local writes when the person is signed out',
 it('does not start again from a question that is older than the sign-out', async () => {
   await DocStore.set('channelId', 'c1');
   await DocStore.set('sequenceNumber', 1);
-  const ask = vi.spyOn(Alert, 'custom').mockReturnValue();
+  const ask = vi.spyOn(Alert, 'custom').mockReturnValue(undefined);
   void controller.showApp();
   await vi.waitFor(() => expect(ask).toHaveBeenCalled());
   await signOut();
@@ -84,7 +84,7 @@ it('empties nothing here before a copy was made, should that fail at first', asy
     .fn<HostBridge['storeCopyAside']>((done) => done(null, 'copy'))
     .mockImplementationOnce((done) => done(new Error('The disk is full')));
   Object.assign(hostBridge, { storeCopyAside });
-  const tell = vi.spyOn(Alert, 'custom').mockReturnValue();
+  const tell = vi.spyOn(Alert, 'custom').mockReturnValue(undefined);
   const left = controller.logout({ force: true, logoutAtServer: false, keepsCopy: true });
   await vi.waitFor(() => expect(tell).toHaveBeenCalled());
   expect(await DocStore.get('authToken')).toMatchObject({ token: 'token' });

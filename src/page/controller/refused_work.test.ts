@@ -47,7 +47,13 @@ it.each([
   ],
   [
     'a note on a whiteboard',
-    [created('PROJECT_BOARD_ITEM', { _id: 'a', text: { blocks: [{ text: 'One' }, { text: 'Two' }] } })],
+    [
+      created('PROJECT_BOARD_ITEM', {
+        _id: 'a',
+        name: 'New note',
+        text: { blocks: [{ text: 'One' }, { text: 'Two' }] },
+      }),
+    ],
     ['One\nTwo'],
   ],
 ])('gives back %s', (_what, edits, words) => {
@@ -67,7 +73,7 @@ it.each([
   ['a move of what somebody else deletes', false, changed('TASK', 'a', updatePatch('groupId', 'b')), 404],
 ])('%s that the service refuses is told: %s', (_what, isTold, { message, result }, status = 403) => {
   vi.useFakeTimers();
-  const told = vi.spyOn(Alert, 'custom').mockReturnValue();
+  const told = vi.spyOn(Alert, 'custom').mockReturnValue(undefined);
   onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
   new RefusedWork().add([{ message, result: { ...result, status } }]);
   vi.runAllTimers();

@@ -5,7 +5,7 @@ import { isRecord } from '../../shared/json';
 import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { isMark } from '../sync/undo_manager_inverse';
-import { reasonDeleted, reasonForbidden, tellLostWords } from '../view/common/lost_words';
+import { reasonDeleted, reasonForbidden, tellLostWords, wasGivenBack } from '../view/common/lost_words';
 
 /** Results come in several answers: what is refused at one time is told as one. */
 const gatherMs = 1000;
@@ -74,18 +74,20 @@ export function refusedWords(edits: readonly RefusedEdit[]): string[] {
     }
     for (const [place, texts] of wordsOf(message)) words.set(place, texts);
   }
-  const texts = [...words.values()].flat().map((text) => text.trim());
-  return [...new Set(texts.filter(Boolean))];
+  const texts = [...words].flatMap(([place, written]) => {
+    const [id = ''] = place.split('/');
+    return written.map((text) => text.trim()).filter((text) => text && !wasGivenBack(id, text));
+  });
+  return [...new Set(texts)];
 }
 
 /** By the place where they stand. */
 function wordsOf(message: ClientMessageRecord): [place: string, texts: string[]][] {
   if (message.type === 'CREATE_ENTITY') {
-    const { attributes } = message.data;
-    return Object.entries(attributes).map(([name, value]) => [
-      `${String(attributes['_id'])}/${name}`,
-      read(name, value),
-    ]);
+    const { type, attributes } = message.data;
+    // No person gives an element of a whiteboard its name.
+    const own = Object.entries(attributes).filter(([name]) => type !== 'PROJECT_BOARD_ITEM' || name !== 'name');
+    return own.map(([name, value]) => [`${String(attributes['_id'])}/${name}`, read(name, value)]);
   }
   if (message.type !== 'UPDATE_ENTITY') return [];
   const { id, patches } = message.data;

@@ -26,14 +26,15 @@ const colours = { go: '#58C52B', delete: '#DD6B55', deleteCollection: '#e76b55' 
 
 const openAlerts: AlertDialog[] = [];
 
-function show(options: AlertOptions, answer?: Answer): void {
+function show(options: AlertOptions, answer?: Answer): AlertDialog | undefined {
   // The same failure several times over is one message.
-  if (!answer && openAlerts.some((alert) => alert.says(options))) return;
+  if (!answer && openAlerts.some((alert) => alert.says(options))) return undefined;
   const dialog = new AlertDialog(options, answer);
   openAlerts.push(dialog);
   dialog.on('view:closing', () => openAlerts.splice(openAlerts.indexOf(dialog), 1));
   void openDialog(dialog);
   void options.until?.then(() => dialog.modal.isOpen && dialog.close());
+  return dialog;
 }
 
 /** Modal messages and questions of the whole page. Texts given by callers are translated already. */
@@ -98,8 +99,9 @@ export const Alert = {
     );
   },
 
-  custom(options: AlertOptions, answer?: Answer): void {
-    show(options, answer);
+  /** Answers the dialog, unless one that is open says the same. */
+  custom(options: AlertOptions, answer?: Answer): AlertDialog | undefined {
+    return show(options, answer);
   },
 
   /** Closes the one on top, as a refusal. */

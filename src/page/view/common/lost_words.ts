@@ -1,6 +1,7 @@
 import { htmlOfText } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
+import type { AlertDialog } from '../../base/alert/alert_dialog';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { textFields } from '../../base/overlay/focus';
@@ -17,8 +18,16 @@ export const reasonDeleted = (): string =>
 export const reasonForbidden = (): string =>
   i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
 
-/** Hands words that stand nowhere else back to whoever wrote them. */
-export function tellLostWords(reasons: readonly string[], words: readonly string[]): void {
+/** The notice that is open, if it is. */
+let open: { dialog: AlertDialog; reasons: readonly string[]; words: readonly string[] } | undefined;
+
+/** Hands words that stand nowhere else back to whoever wrote them. What comes one after the other is one notice. */
+export function tellLostWords(newReasons: readonly string[], newWords: readonly string[]): void {
+  const before = open?.dialog.modal.isOpen ? open : undefined;
+  const reasons = [...new Set([...(before?.reasons ?? []), ...newReasons])];
+  const words = [...new Set([...(before?.words ?? []), ...newWords])];
+  if (before?.reasons.length === reasons.length && before.words.length === words.length) return;
+  before?.dialog.close();
   const more = words.length - mostShown;
   const lines = [
     ...reasons,
@@ -26,38 +35,60 @@ export function tellLostWords(reasons: readonly string[], words: readonly string
     ...words.slice(0, mostShown),
     ...(more > 0 ? [i18n.getPlural('and 1 more text', 'and {{count}} more texts', { count: more })] : []),
   ];
-  Alert.custom({
+  const dialog = Alert.custom({
     type: 'error',
     title: i18n.getSingular('Something went wrong'),
     html: true,
     text: lines.map(htmlOfText).join('<br>'),
     copies: words.join('\n'),
   });
+  open = dialog && { dialog, reasons, words };
+}
+
+/** What was given back of the things that went while somebody wrote in them, by their ids. */
+const givenBack = new Map<string, string>();
+
+/** Whether a stored text was only the beginning of what has been given back since: the editors save at each pause. */
+export function wasGivenBack(id: string, stored: string): boolean {
+  const text = givenBack.get(id) ?? '';
+  let same = 0;
+  while (same < stored.length && stored[same] === text[same]) same++;
+  return stored.length <= text.length && text.endsWith(stored.slice(same));
+}
+
+function giveBack(reason: string, typed: string, item: AnyEntity | undefined): void {
+  if (item) givenBack.set(item.id, typed.trim());
+  tellLostWords([reason], [typed.trim()]);
 }
 
 export const tellRemoteDelete = (): void => showToast(i18n.getSingular('Remote delete received'));
 
 /** Somebody else has deleted what was being written in. `typed` is its text, if that was changed here. */
-export function tellDeletedWhileWriting(typed: string): void {
+export function tellDeletedWhileWriting(typed: string, item?: AnyEntity): void {
   dropTypedOn();
-  if (typed.trim()) tellLostWords([reasonDeleted()], [typed.trim()]);
+  if (typed.trim()) giveBack(reasonDeleted(), typed, item);
   else tellRemoteDelete();
 }
 
 /** Somebody has taken away the right to write what is being written. */
-export function tellForbiddenWhileWriting(typed: string): void {
+export function tellForbiddenWhileWriting(typed: string, item: AnyEntity): void {
   dropTypedOn();
-  if (typed.trim()) tellLostWords([reasonForbidden()], [typed.trim()]);
+  if (typed.trim()) giveBack(reasonForbidden(), typed, item);
 }
 
 type Board = ModelOf<'PROJECT' | 'PAPER' | 'PROJECT_BOARD'>;
 
 /** What was being written in has gone from this board, or with it: somebody has deleted it, or has taken the board away from the writer. */
-export function tellGoneWhileWriting({ user }: EntityStore, board: Board | undefined, typed: string): void {
+export function tellGoneWhileWriting(
+  { user }: EntityStore,
+  board: Board | undefined,
+  typed: string,
+  item: AnyEntity,
+): void {
   const isVisitor =
     board?.isPublic() && user?.hasPublicDocument({ entityType: board.getEntityType(), entityId: board.id });
-  if (!board || board.isUserMember(user?.id) || isVisitor) tellDeletedWhileWriting(typed);
-  else tellForbiddenWhileWriting(typed);
+  if (!board || board.isUserMember(user?.id) || isVisitor) tellDeletedWhileWriting(typed, item);
+  else tellForbiddenWhileWriting(typed, item);
 }
 
 /**
@@ -81,6 +112,6 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
     if (!(field instanceof HTMLElement) || !isField || !el.contains(field)) return;
     dropTypedOn();
     const text = 'value' in field ? String(field.value) : field.innerText;
-    if (field === written && text.trim()) tellGoneWhileWriting(store, board, text);
+    if (field === written && text.trim()) tellGoneWhileWriting(store, board, text, item);
   };
 }

@@ -179,7 +179,7 @@ export class RichNotes extends View {
   #handBack(): void {
     this.#saveSoon.cancel();
     this.#isUnsaved = false;
-    tellForbiddenWhileWriting(textOfHtml(this.editor.getHtml()));
+    tellForbiddenWhileWriting(textOfHtml(this.editor.getHtml()), this.#options.model);
     this.#shown = this.#options.model.getRichNotes();
     this.editor.setHtml(this.#shown);
   }

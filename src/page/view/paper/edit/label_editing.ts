@@ -175,7 +175,7 @@ function startEditing(
     if (map.paperItems.get(item.id) === item && top?.isNode() === false) return;
     const typed = input.editor.isChanged ? plainTextOf(input.getRawContent()) : '';
     end('dropped');
-    tellGoneWhileWriting(entityManager, map.model, typed);
+    tellGoneWhileWriting(entityManager, map.model, typed, item);
     // The selection passes to another item, whose name would take what is still being typed.
     map.after(0, () => map.deselectAllModels());
   };

@@ -177,7 +177,7 @@ export class NotesTab extends View {
     if (text !== trimLines(before)) {
       if (mayChange(this.#options))
         editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
-      else tellForbiddenWhileWriting(textOfHtml(text));
+      else tellForbiddenWhileWriting(textOfHtml(text), model);
     }
     // Not before they are safe.
     this.#drafts.updateTaskAddNoteCache(model.id);

@@ -143,7 +143,7 @@ export class Editing {
     scene.redraw([item]);
     editor.destroy();
     canvas.overlay.refresh();
-    if (isGone && user) tellGoneWhileWriting(entityManager, canvas.board, typed);
+    if (isGone && user) tellGoneWhileWriting(entityManager, canvas.board, typed, item);
   }
 
   /** The elements have changed. What others write comes in beside what is being typed. */
