@@ -365,6 +365,18 @@ test('What has come into a section stays where it is when its corner is pulled, 
   ]);
 });
 
+test('What somebody puts into a section lies where they let it go, though its corner was pulled before they came to know', async () => {
+  const { section, held, pull, seenAt } = openBoard();
+  const pulled = { [section.id]: section.get('pulled') };
+  pull('left', 200);
+  await settled();
+  await colleague.update('PROJECT_BOARD_ITEM', held.id, [
+    { op: 'UPDATE', path: '/position', value: { x: 90, y: 150 }, pulled },
+  ]);
+  await settled();
+  expect(seenAt(held.attributes)).toEqual({ x: 390, y: 450 });
+});
+
 test('A row put between two of the same place leaves the others in the order that somebody else has given them', async () => {
   const { edits, add, list, loose } = openBoard();
   for (const listPosition of [1000, 1000, 2000, 3000]) add('list_item', 0, 0, { parentId: list.id, listPosition });
