@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Alert } from '../../../base/alert/alert';
 import { Events } from '../../../base/halvoran/events';
+import { loadFonts } from '../../../base/measure/text_width';
+import { cssFontFamily, standardFontFamily } from '../../../base/text/font_families';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import { startScreen } from '../../../test_screen';
@@ -236,6 +238,32 @@ test('A section that is resized leaves its notes where they are, and takes in or
   await mouse.drag({ x: 804, y: 400 }, { x: 404, y: 400 });
   expect(placeOf(held)).toEqual({ parentId: null, x: 440, y: 380 });
   expect(undoManager.undoStack).toHaveLength(2);
+});
+
+test('A note is as high as its lines, and only the last one keeps clear of the corner that is folded over', async () => {
+  await loadFonts([{ family: cssFontFamily(standardFontFamily) }], ['abc']);
+  const { put, canvas } = await start();
+  const heightOf = (note: Item): number => canvas.scene.rectOf(note).height;
+  const lines = 'We\nall\ncome\nby\nboat\nand';
+  const [plain, folded] = [put(lines, 0, 100), put(lines, 300, 100, { boxShape: 'folded' })];
+  expect(heightOf(folded)).toBe(heightOf(plain));
+  canvas.select([folded]);
+  await userEvent.keyboard('{Enter}{Enter}x{Backspace}');
+  expect(heightOf(folded)).toBe(heightOf(plain) + 24);
+  await userEvent.keyboard('{Escape}');
+
+  const rightOf = (note: Item): number => {
+    const range = document.createRange();
+    range.selectNodeContents(canvas.scene.elOf(note)?.querySelector('.as-written') ?? document.body);
+    return [...range.getClientRects()].findLast(({ width }) => width > 0)?.right ?? Infinity;
+  };
+  for (const text of ['One two three four five six seven eight nine ten', 'שלום לכולם אנחנו נפגשים מחר בבוקר']) {
+    for (let width = 160; width < 260; width += 5) {
+      const note = put(text, 700, 100, { boxShape: 'folded', width });
+      expect(rightOf(note)).toBeLessThanOrEqual(700 + width - 22);
+      canvas.edits.remove([note]);
+    }
+  }
 });
 
 test('A section that somebody else moves while its edge is in the hand keeps its notes', async () => {
