@@ -62,9 +62,7 @@ export class Actions {
     if (list) return this.#moveRow(list, row, Math.sign(by.x + by.y));
     const places = items
       .filter((item) => !scene.collectionOf(item))
-      .map(
-        (item) => [item, scene.placeOf(moved(scene.rectOf(item), by), kindOf(item.attributes) !== 'section')] as const,
-      );
+      .map((item) => [item, scene.placeOf(item.attributes, moved(scene.rectOf(item), by))] as const);
     edits.step(() => places.forEach(([item, place]) => edits.put(item, place)));
   }
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Alert } from '../../../base/alert/alert';
 import { Events } from '../../../base/halvoran/events';
@@ -264,6 +264,65 @@ test('A note is as high as its lines, and only the last one keeps clear of the c
       canvas.edits.remove([note]);
     }
   }
+});
+
+describe('A shape that has grown with its text', () => {
+  const question = 'Does everybody who comes to the opening want to read aloud?';
+  async function startGrown() {
+    await loadFonts([{ family: cssFontFamily(standardFontFamily) }], [question]);
+    const started = await start();
+    const size = { width: 200, height: 156 };
+    const shape = started.put(question, 600, 300, { type: 'flowchart', boxShape: 'diamond', ...size });
+    const { scene } = started.canvas;
+    const seen = () => {
+      const { x, y, width, height } = scene.elOf(shape)?.getBoundingClientRect() ?? new DOMRect();
+      return { x, y, width, height: Math.round(height) };
+    };
+    const middle = (): number => seen().y + seen().height / 2;
+    started.canvas.select([shape]);
+    await expect.poll(() => seen().height).toBeGreaterThan(200);
+    expect(Math.abs(middle() - 378)).toBeLessThanOrEqual(1);
+    const pull = (grip: string, x: number, y: number): Promise<void> => {
+      const handle = document.querySelector(`[data-grip="${grip}"]`);
+      const box = handle?.getBoundingClientRect() ?? new DOMRect();
+      const from = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+      return mouse.drag(from, { x: from.x + x, y: from.y + y });
+    };
+    return { ...started, shape, scene, seen, middle, pull };
+  }
+
+  test('stands around its middle, and wherever it is put it is seen where it was let go', async () => {
+    const { put, canvas, shape, scene, seen } = await startGrown();
+    const first = seen();
+    expect(scene.rectOf(shape)).toEqual(first);
+    const section = put('Ideas', 100, 50, { type: 'section', width: 400, height: 500 });
+    await mouse.drag({ x: 700, y: 378 }, { x: 300, y: 358 });
+    expect(placeOf(shape)).toEqual({ parentId: section.id, x: 100, y: 230 });
+    expect(seen()).toEqual({ ...first, x: 200, y: first.y - 20 });
+    canvas.actions.moveBy({ x: 400, y: 20 });
+    expect(placeOf(shape)).toEqual({ parentId: null, x: 600, y: 300 });
+    canvas.clipboard.duplicate();
+    expect(canvas.only && placeOf(canvas.only)).toEqual({ parentId: null, x: 820, y: 300 });
+    canvas.insertion.addSectionAround([shape]);
+    expect(seen()).toEqual(first);
+  });
+
+  test('keeps its height in the record while its side is pulled, and its other edge while one is', async () => {
+    const { shape, seen, middle, pull } = await startGrown();
+    const { height, y: top } = seen();
+    await pull('1 0', 150, 0);
+    expect([shape.get('width'), shape.get('height'), placeOf(shape).y]).toEqual([350, 156, 300]);
+    expect(seen().height).toBeLessThan(height);
+    expect(Math.abs(middle() - 378)).toBeLessThanOrEqual(1);
+    await pull('1 0', -150, 0);
+    // No lower than its text.
+    await pull('0 1', 0, -60);
+    expect([shape.get('height'), seen().y]).toEqual([156, top]);
+    await pull('0 1', 0, 60);
+    expect([shape.get('height'), seen()]).toEqual([height + 60, { x: 600, y: top, width: 200, height: height + 60 }]);
+    await userEvent.keyboard('{Control>}{ArrowUp}{ArrowUp}{ArrowUp}{ArrowUp}{/Control}');
+    expect(seen()).toEqual({ x: 600, y: top, width: 200, height });
+  });
 });
 
 test('A section that somebody else moves while its edge is in the hand keeps its notes', async () => {

@@ -148,7 +148,7 @@ export class Clipboard {
       const made = edits.step(() =>
         copies.map((copy, index) => {
           const rect = moved(copy.rect, { x: x - bounds.x, y: y - bounds.y });
-          const place = { ...scene.placeOf(rect, kindOf(copy.content) !== 'section'), zIndex: zIndex + index };
+          const place = { ...scene.placeOf(copy.content, rect), zIndex: zIndex + index };
           return (isMove ? bringBack : add)(copy, place);
         }),
       );

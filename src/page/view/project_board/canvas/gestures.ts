@@ -19,6 +19,7 @@ import {
   snap,
   union,
 } from './geometry';
+import { shownAt, stand, storedCorner } from './scene';
 import { refitText } from './shape_text';
 
 /** What a drag does. Until its end it changes only what is seen. Points are in units of the board. */
@@ -31,9 +32,6 @@ export interface Gesture {
 
 const snapReachPx = 6;
 const mostSnapped = 80;
-const show = ({ style }: HTMLElement, { x, y, width, height }: Rect, heightAs: 'height' | 'minHeight'): void => {
-  Object.assign(style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, [heightAs]: `${height}px` });
-};
 
 /** Moves the selection: over the board, into a section or out of it, to a place in a collection. */
 export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
@@ -59,7 +57,7 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
   for (const { item, rect } of held) {
     const el = scene.elOf(item);
     if (!el) continue;
-    show(el, rect, 'minHeight');
+    stand(el, { ...item.attributes, ...rect, position: rect });
     scene.hand.append(el);
   }
 
@@ -107,7 +105,7 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
     },
     end(isCancelled) {
       const list = target && isCollection(target) && edits.holds(target) ? target : undefined;
-      const places = held.map(({ item, rect }) => scene.placeOf(moved(rect, by), !isSection(item)));
+      const places = held.map(({ item, rect }) => scene.placeOf(item.attributes, moved(rect, by)));
       aim(undefined);
       overlay.showGuides([]);
       scene.hand.style.translate = '';
@@ -127,17 +125,21 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
   };
 }
 
-export const leastSizeOf = (item: Item): { width: number; height: number } =>
+const leastSizeOf = (item: Item): { width: number; height: number } =>
   traitsOf(item.attributes).keepsRatio ? { width: 24, height: 24 } : { width: 96, height: 56 };
+
+/** What a pull changes in the record. A height that it leaves as it was goes on following the text. */
+function pulledFields({ attributes }: Item, from: Rect, to: Rect) {
+  const { position } = attributes;
+  const hasHeight = traitsOf(attributes).heightIs !== 'own' && to.height !== from.height;
+  const size = { width: to.width, ...(hasHeight && { height: to.height }) };
+  const [before, after] = [storedCorner(attributes, from), storedCorner({ ...attributes, ...size }, to)];
+  return { ...size, position: { x: position.x + after.x - before.x, y: position.y + after.y - before.y } };
+}
 
 /** Writes a new size. What a section holds stays where it is on the board; it takes in and lets go by its new edges. */
 export function resize({ scene, edits }: Canvas, item: Item, from: Rect, to: Rect): void {
-  const { position } = item.attributes;
-  const changes = {
-    position: { x: position.x + to.x - from.x, y: position.y + to.y - from.y },
-    width: to.width,
-    ...(traitsOf(item.attributes).heightIs !== 'own' && { height: to.height }),
-  };
+  const changes = pulledFields(item, from, to);
   if (!isSection(item)) return edits.resize(item, changes);
   const concerned = scene.items.flatMap((other) => {
     const parent = scene.parentOf(other);
@@ -148,9 +150,10 @@ export function resize({ scene, edits }: Canvas, item: Item, from: Rect, to: Rec
   edits.step(() => {
     edits.resize(item, changes);
     for (const { other, isHeld, rect } of concerned) {
+      const position = storedCorner(other.attributes, rect);
       if (isHeld ? covers(to, centreOf(rect)) : isInside(rect, to)) {
-        edits.moveAlong(other, { parentId: item.id, position: { x: rect.x - to.x, y: rect.y - to.y } });
-      } else if (isHeld) edits.moveAlong(other, { parentId: null, position: { x: rect.x, y: rect.y } });
+        edits.moveAlong(other, { parentId: item.id, position: { x: position.x - to.x, y: position.y - to.y } });
+      } else if (isHeld) edits.moveAlong(other, { parentId: null, position });
     }
   });
 }
@@ -160,20 +163,34 @@ export function beginResize(canvas: Canvas, item: Item, grip: Point, start: Poin
   const [el, held] = [scene.elOf(item), isSection(item) ? scene.heldIn(item) : undefined];
   if (!el || !edits.check('update/width', [item])) return undefined;
   const { heightIs, keepsRatio = false } = traitsOf(item.attributes);
-  const [from, position] = [scene.rectOf(item), item.get('position')];
+  const from = scene.rectOf(item);
   const giveBack = scene.take([item]);
   let pulled: ((rect: Rect) => Rect) | undefined;
   return {
     step(point, { shiftKey }) {
       const by = { x: point.x - start.x, y: point.y - start.y };
-      pulled = (rect) => resized(rect, grip, by, leastSizeOf(item), heightIs !== 'own' && keepsRatio !== shiftKey);
+      const pull = (rect: Rect): Rect =>
+        resized(rect, grip, by, leastSizeOf(item), heightIs !== 'own' && keepsRatio !== shiftKey);
+      const show = (to: Rect): Rect => {
+        const { attributes } = item;
+        const content = { ...attributes, ...pulledFields(item, from, to) };
+        stand(el, content);
+        const corner = storedCorner(attributes, from);
+        const y = corner.y + content.position.y - attributes.position.y;
+        return shownAt(content, { x: to.x, y }, { width: to.width, height: el.offsetHeight });
+      };
+      const wished = pull(from);
+      refitText(canvas, item, el, wished.width);
+      const needed = heightIs === 'least' ? show(wished).height : 0;
+      // Its text keeps it from getting lower, and the edge that is not in the hand stays.
+      pulled = (rect) => {
+        const to = pull(rect);
+        const lack = to.height === rect.height ? 0 : Math.max(0, needed - to.height);
+        return { ...to, y: grip.y < 0 ? to.y - lack : to.y, height: to.height + lack };
+      };
       const to = pulled(from);
-      const shift = { x: to.x - from.x, y: to.y - from.y };
-      show(el, moved({ ...to, ...position }, shift), heightIs === 'fixed' ? 'height' : 'minHeight');
-      if (heightIs === 'own') el.style.minHeight = '';
-      refitText(canvas, item, el, to.width);
-      if (held) held.style.translate = `${-shift.x}px ${-shift.y}px`;
-      overlay.showFrame({ ...to, height: el.offsetHeight });
+      if (held) held.style.translate = `${from.x - to.x}px ${from.y - to.y}px`;
+      overlay.showFrame(show(to));
     },
     end(isCancelled) {
       if (held) held.style.translate = '';
@@ -240,7 +257,7 @@ export function beginStroke(canvas: Canvas, start: Point): Gesture {
       const data = { ...size, points: points.map(([x, y, force]) => [x - rect.x, y - rect.y, force].map(tenths)) };
       const name = 'Annotation';
       const look = { type: 'flowchart', boxShape: 'stroke', stroke: ink, name } as const;
-      edits.add({ ...look, ...size, data, ...scene.placeOf(rect), zIndex: edits.nextZIndex });
+      edits.add({ ...look, ...size, data, ...scene.placeOf(look, rect), zIndex: edits.nextZIndex });
     },
   };
 }

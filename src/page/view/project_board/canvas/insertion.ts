@@ -20,6 +20,7 @@ import {
   sizeOf,
 } from '../elements';
 import type { Canvas } from './canvas';
+import { storedCorner } from './scene';
 import { around, freePlace, grown, moved, type Point, type Rect, type Size } from './geometry';
 
 /** Where something new is wanted. Without one it goes to a free place in the middle of the window. */
@@ -86,8 +87,10 @@ export class Insertion {
     const section = edits.step(() => {
       const size = { width, height: height + sectionTitleHeight };
       const made = edits.add({ type: 'section', position: { x, y }, ...size, zIndex: edits.nextZIndex });
-      for (const [item, rect] of rects)
-        edits.moveAlong(item, { parentId: made.id, position: { x: rect.x - x, y: rect.y - y } });
+      for (const [item, rect] of rects) {
+        const corner = storedCorner(item.attributes, rect);
+        edits.moveAlong(item, { parentId: made.id, position: { x: corner.x - x, y: corner.y - y } });
+      }
       return made;
     });
     editing.beginNew(section);
@@ -146,7 +149,7 @@ export class Insertion {
     const isArea = kindOf(content) === 'section';
     const wished = spot?.isCorner ? { ...spot.point, ...size } : around(spot?.point ?? middle, size);
     const rect = spot ? wished : freePlace(wished, this.#taken(isArea), isArea ? [] : this.#areas);
-    const place = scene.placeOf(rect, !isArea, spot?.point);
+    const place = scene.placeOf(content, rect, spot?.point);
     return edits.add({ ...content, ...place, zIndex: edits.nextZIndex });
   }
 

@@ -1,10 +1,10 @@
 import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
 import { announce } from '../../../kit/announce';
-import { isCollection, isSection, type Item, traitsOf } from '../elements';
+import { isCollection, isSection, type Item } from '../elements';
 import type { Canvas } from './canvas';
-import { distance, nearestTo, nearestTowards, type Point, resized } from './geometry';
-import { leastSizeOf, resize } from './gestures';
+import { distance, nearestTo, nearestTowards, type Point } from './geometry';
+import { beginResize } from './gestures';
 import { describePlace } from './place';
 
 const directions: Readonly<Record<string, Point | undefined>> = {
@@ -170,10 +170,7 @@ const nearestToMiddle = ({ scene, middle }: Canvas): Item | undefined =>
 function resizeBy(canvas: Canvas, item: Item, { x, y }: Point): void {
   const { scene, edits } = canvas;
   if (item.get('locked') || scene.collectionOf(item) || !edits.check('update/width', [item])) return;
-  const from = scene.rectOf(item);
-  const [grip, by] = [
-    { x: Math.abs(x), y: Math.abs(y) },
-    { x: x * 20, y: y * 20 },
-  ];
-  resize(canvas, item, from, resized(from, grip, by, leastSizeOf(item), traitsOf(item.attributes).keepsRatio ?? false));
+  const pull = beginResize(canvas, item, { x: Math.abs(x), y: Math.abs(y) }, { x: 0, y: 0 });
+  pull?.step({ x: x * 20, y: y * 20 }, new PointerEvent('pointermove'));
+  pull?.end(false);
 }

@@ -7,6 +7,7 @@ import {
   byAge,
   byDepth,
   colourOf,
+  type Content,
   isCollection,
   isSection,
   type Item,
@@ -18,7 +19,7 @@ import {
 } from '../elements';
 import type { Canvas } from './canvas';
 import { drawElement } from './element_template';
-import { byReadingOrder, centreOf, covers, overlaps, type Point, type Rect, union } from './geometry';
+import { byReadingOrder, centreOf, covers, overlaps, type Point, type Rect, type Size, union } from './geometry';
 
 interface Node {
   readonly item: Item;
@@ -36,6 +37,36 @@ const readableZoom = 0.25;
 const sectionDepth = 1_000_000;
 const alignments = ['left', 'center', 'right'];
 const px = (value: number | false): string => (value === false ? '' : `${value}px`);
+
+/** How far above its stored place a shape of this height begins: what it has grown with its text goes half up and half down. */
+const riseOf = (content: Content, height: number): number =>
+  kindOf(content) === 'shape' ? -Math.round(Math.min(0, sizeOf(content).height - height) / 2) : 0;
+
+/** The stored place of an element that shows in this box. */
+export const storedCorner = (content: Content, { x, y, height }: Rect): Point => ({
+  x,
+  y: y + riseOf(content, height),
+});
+
+/** Where an element shows that is stored so, and this high by now. */
+export const shownAt = (content: Content, { x, y }: Point, size: Size): Rect => ({
+  x,
+  y: y - riseOf(content, size.height),
+  ...size,
+});
+
+/** Stands what lies freely where its record says. */
+export function stand({ style }: HTMLElement, content: Content & { position: Point }): void {
+  const [{ x, y }, { width, height }, { heightIs }] = [content.position, sizeOf(content), traitsOf(content)];
+  style.left = px(x);
+  style.top = px(y);
+  style.width = px(width);
+  style.height = px(heightIs === 'fixed' && height);
+  style.minHeight = px(heightIs === 'least' && height);
+  // As `riseOf` reckons it, while the text is being typed, too.
+  style.translate = kindOf(content) === 'shape' ? `0 round((${height}px - 100%) / 2, 1px)` : '';
+  style.aspectRatio = '';
+}
 
 /** The nodes of a whiteboard's elements, nested as these are, and where they stand. */
 export class Scene {
@@ -130,7 +161,8 @@ export class Scene {
     const node = this.#nodes.get(item.id);
     const el = node?.isFilled && node.el.isConnected ? node.el : undefined;
     const size = el ? { width: el.offsetWidth, height: el.offsetHeight } : sizeOf(item.attributes);
-    return { ...this.#cornerOf(item), ...size };
+    const corner = this.#cornerOf(item);
+    return this.collectionOf(item) ? { ...corner, ...size } : shownAt(item.attributes, corner, size);
   }
 
   boundsOf(items: readonly Item[] = this.items): Rect | undefined {
@@ -147,11 +179,11 @@ export class Scene {
     return inner.toSorted(byDepth).at(-1);
   }
 
-  /** How a box on the board is stored: it belongs to the section under its middle, or under the point given. */
-  placeOf(rect: Rect, mayBeHeld = true, at = centreOf(rect)): { parentId: string | null; position: Point } {
-    const section = mayBeHeld ? this.holderAt(at, isSection) : undefined;
-    const { x, y } = section ? this.#cornerOf(section) : { x: 0, y: 0 };
-    return { parentId: section?.id ?? null, position: { x: Math.round(rect.x - x), y: Math.round(rect.y - y) } };
+  /** How what shows in a box on the board is stored: it belongs to the section under its middle, or under the point given. */
+  placeOf(content: Content, rect: Rect, at = centreOf(rect)): { parentId: string | null; position: Point } {
+    const section = kindOf(content) === 'section' ? undefined : this.holderAt(at, isSection);
+    const [{ x, y }, from] = [storedCorner(content, rect), section ? this.#cornerOf(section) : { x: 0, y: 0 }];
+    return { parentId: section?.id ?? null, position: { x: Math.round(x - from.x), y: Math.round(y - from.y) } };
   }
 
   #cornerOf(item: Item): Point {
@@ -254,7 +286,7 @@ export class Scene {
   #place(node: Node): void {
     const { item, el } = node;
     const { attributes } = item;
-    const { position, fill, stroke, textProperties, zIndex, userIdEditing, boxShape } = attributes;
+    const { fill, stroke, textProperties, zIndex, userIdEditing, boxShape } = attributes;
     const { style, dataset, classList } = el;
     const [kind, paper] = [kindOf(attributes), colourOf(fill)];
     dataset['kind'] = kind;
@@ -273,12 +305,13 @@ export class Scene {
     const isFree = !parent || !isCollection(parent.item);
     const isRow = !isFree && kindOf(parent.item.attributes) === 'list';
     const [{ width, height }, { heightIs }] = [sizeOf(attributes), traitsOf(attributes)];
-    style.left = px(isFree && position.x);
-    style.top = px(isFree && position.y);
-    style.width = px(!isRow && width);
-    style.height = px(isFree && heightIs === 'fixed' && height);
-    style.minHeight = px(!isRow && heightIs === 'least' && height);
-    style.aspectRatio = !isFree && heightIs === 'fixed' ? `${width} / ${height}` : '';
+    if (isFree) stand(el, attributes);
+    else {
+      style.left = style.top = style.height = style.translate = '';
+      style.width = px(!isRow && width);
+      style.minHeight = px(!isRow && heightIs === 'least' && height);
+      style.aspectRatio = heightIs === 'fixed' ? `${width} / ${height}` : '';
+    }
     const depth = Math.round(zIndex || 0);
     if (kind === 'section') style.setProperty('--depth', String(depth - sectionDepth));
     else style.zIndex = isFree ? String(depth) : '';
