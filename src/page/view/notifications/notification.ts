@@ -28,10 +28,12 @@ export interface NotificationOptions {
   model: Notification;
 }
 
-/** Both ask the panel to close. */
 export interface NotificationViewEvents {
+  /** Both ask the panel to close. */
   'event:hide': [];
   'event:viewContactInvite': [];
+  /** The entry is to go, and comes back with its news. */
+  'event:putAside': [];
 }
 
 /** What a notification is about: the first of these that it names. */
@@ -119,6 +121,8 @@ export class ViewNotification extends View<NotificationViewEvents> {
 
   dismiss(): void {
     if (this.#present.isDismissed()) return;
+    // Nobody dismisses what they have not seen.
+    if (this.hasNews) return void this.trigger('event:putAside');
     sendWebEvent('Notifications', 'Dismissed');
     this.entityManager.updateEntity({ entity: this.#present, patches: [updatePatch('dismissed', true)] });
   }

@@ -266,8 +266,11 @@ test('what arrives while the panel is open is announced, and moves no entry unti
   screen.changeElsewhere(about, { timestamp: timeOf(1), data: { taskId: 'task', taskFeedItems: more } });
   await expect.element(arrivals).toBeVisible();
   expect([textsOf('.feed-item').length, early.getBoundingClientRect().top]).toEqual([1, top]);
+  await press('Dismiss notification');
+  await expect.poll(sentences).toEqual(['Early']);
+  expect(about.isDismissed()).toBe(false);
   await arrivals.click();
-  expect([textsOf('.feed-item').length, arrivals.query()]).toEqual([2, null]);
+  expect([textsOf('.notification:not([inert]) .feed-item').length, arrivals.query()]).toEqual([2, null]);
 
   aNotification(screen, 'PRO_TEAM_INVITE_REVOKED', {}, 'Late');
   await expect.element(arrivals).toBeVisible();

@@ -114,6 +114,10 @@ export class Notifications extends View<HeaderPanelEvents> {
         entry = makeNotificationView({ entityManager: this.#entityManager, model }).start();
         for (const event of ['event:hide', 'event:viewContactInvite'] as const)
           entry.on(event, () => this.trigger(event));
+        entry.on('event:putAside', () => {
+          this.#listedIds.delete(model.id);
+          this.requestRender();
+        });
         this.#entries.set(model.id, entry);
         this.#list.insertBefore(entry.el, next);
       }
