@@ -164,6 +164,42 @@ const mapSteps: typeof steps = {
     update(by, 'PAPER', world.projectId, [set('visibility', pick(['PUBLIC', 'PRIVATE']))]),
 };
 
+/** Of a map that two share, one sees tasks on boards that only the other works on. */
+const shownSteps: typeof steps = {
+  rename: async (by, world, pick) => moveSteps['rename']?.(by, world, pick),
+  move: async (by, world, pick) => moveSteps['move']?.(by, world, pick),
+  takeOut: async (by, world, pick) => moveSteps['takeOut']?.(by, world, pick),
+  createTask: async (by, world, pick) => moveSteps['createTask']?.(by, world, pick),
+  createGroup: async (by, world, pick) => moveSteps['createGroup']?.(by, world, pick),
+  style: async (by, world, pick) => steps['style']?.(by, world, pick),
+  deleteTask: async (by, world, pick) => steps['deleteTask']?.(by, world, pick),
+  file: async (by, world, pick) => update(by, 'TASK', pick(world.tasks), [set('groupId', pick(world.groups))]),
+  renameBoard: async (by, world, pick) => update(by, 'PROJECT', pick(world.boards), [set('name', pick(['a', 'b']))]),
+  open: async (by, world, pick) =>
+    update(by, 'PROJECT', pick(world.boards), [set('visibility', pick(['PUBLIC', 'PUBLIC', 'PRIVATE']))]),
+  lock: async (by, world, pick) => {
+    const path = `/api/v2/projects/${pick(world.boards)}/public-password`;
+    return by.post(path, { password: pick(['', '', 'secret']) });
+  },
+  archiveBoard: async (by, world, pick) =>
+    update(by, 'PROJECT', pick(world.boards), [set('archived', pick([true, false, false]))]),
+  deleteBoard: async (by, world, pick) => moveSteps['deleteBoard']?.(by, world, pick),
+  show: async (by, world, pick) => show(by, world, pick),
+  showMore: async (by, world, pick) => show(by, world, pick),
+  hide: async (by, world, pick) => {
+    const patches = new PatchBuilder().removeByObject('linkedEntities', { entityId: pick(world.tasks) }).getPatches();
+    return update(by, 'PAPER_ITEM', pick(world.branches), patches);
+  },
+  deleteBranch: async (by, world, pick) =>
+    update(by, 'PAPER_ITEM', pick(world.branches), [set('deleted', pick([true, false, false]))]),
+};
+
+async function show(by: TestClient, world: World, pick: <T>(list: readonly T[]) => T | undefined): Promise<unknown> {
+  const entityId = pick(world.tasks) ?? '';
+  const patches = new PatchBuilder().add('linkedEntities', { entityId, entityType: 'TASK' }, { entityId }).getPatches();
+  return entityId && update(by, 'PAPER_ITEM', pick(world.branches), patches);
+}
+
 /** `groups` are the items that others may hang on, `tasks` all of them. */
 async function createItem(by: TestClient, world: World, given: Json): Promise<unknown> {
   const _id = randomUUID();
@@ -179,6 +215,7 @@ interface World {
   people: string[];
   tasks: string[];
   groups: string[];
+  branches: string[];
 }
 
 const now = (): string => new Date().toISOString();
@@ -193,13 +230,23 @@ async function play(
   boards: string[],
   ann: TestClient,
   bob: TestClient,
+  shown?: { paperId: string; branches: string[]; tasks: string[] },
 ): Promise<void> {
   const next = random(seed);
   const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(next() * list.length)];
-  const request = { projectIds: boards, paperIds: boards };
   const clients = [ann, bob, await ann.another()];
-  const replicas = await Promise.all(clients.map((client) => Replica.of(client, request)));
-  const world: World = { projectId: boards[0] ?? '', boards, people: [ann.userId, bob.userId], tasks: [], groups: [] };
+  const paperIds = shown ? [shown.paperId] : boards;
+  const replicas = await Promise.all(
+    clients.map((client) => Replica.of(client, { paperIds, projectIds: shown && client === bob ? [] : boards })),
+  );
+  const world: World = {
+    projectId: boards[0] ?? '',
+    boards,
+    people: [ann.userId, bob.userId],
+    tasks: shown?.tasks ?? [],
+    groups: [],
+    branches: shown?.branches ?? [],
+  };
   const names = Object.keys(moves);
   const done: string[] = [];
   for (let count = 0; count < 60; count++) {
@@ -253,6 +300,26 @@ test.for([1, 2, 3, 4, 5, 6, 7, 8])(
       status: 200,
     });
     await play(seed, moveSteps, boards, ann, bob);
+  },
+);
+
+test.for([1, 2, 3, 4, 5, 6, 7, 8])(
+  'whoever sees tasks of public boards on a map holds them as they are, and no longer than they see them (seed %i)',
+  async (seed) => {
+    const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+    const boards = [await ann.createBoard('One'), await ann.createBoard('Two')];
+    const paperId = await ann.createMap('Shared');
+    await ann.invite('PAPER', paperId, 'bob');
+    const tasks: string[] = [];
+    const branches: string[] = [];
+    for (const projectId of boards) {
+      expect(await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'))).toMatchObject({ status: 200 });
+      const entityId = await ann.createTask({ name: 'task', projectId });
+      const linkedEntities = [{ entityId, entityType: 'TASK' }];
+      branches.push(await ann.createBranch({ paperId, linkedEntities }));
+      tasks.push(entityId);
+    }
+    await play(seed, shownSteps, boards, ann, bob, { paperId, branches, tasks });
   },
 );
 

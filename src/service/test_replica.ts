@@ -4,7 +4,7 @@ import { entityKinds, type EntityKind, type EntityRecord, isEntityKind, payloadK
 import type { ServerMessageRecord } from '../shared/protocol/message';
 import { type Patch, patchedAttributes } from '../shared/protocol/patch';
 import { pathWords } from '../shared/protocol/routes';
-import type { Json, TestClient } from './test_service';
+import { type Json, list, type TestClient } from './test_service';
 
 type Item = EntityRecord<'PAPER_ITEM'>;
 
@@ -42,6 +42,14 @@ export class Replica {
     for (let news = await this.client.news(); news.length; news = await this.client.news()) {
       for (const message of news) await this.#apply(message);
     }
+    await this.#fetchTasksOnMaps();
+  }
+
+  /** As a map does for the tasks in its boxes, which may stand on boards that were never opened. */
+  async #fetchTasksOnMaps(): Promise<void> {
+    const shown = [...this.entities.values()].flatMap(({ attributes }) => list(attributes['linkedEntities']));
+    const missing = shown.map(({ entityId }) => String(entityId)).filter((id) => !this.entities.has(id));
+    if (missing.length) this.load((await this.client.post('/api/v2/tasks/by-ids', { taskIds: missing })).body);
   }
 
   async #apply(message: ServerMessageRecord): Promise<void> {
@@ -70,16 +78,17 @@ export class Replica {
     }
     const changed = patchedAttributes(held.attributes, patches);
     const attributes: Json = { ...held.attributes, ...changed, ...(version !== undefined && { version }) };
-    if (attributes['deleted'] || this.#hasLeft(held.kind, attributes)) this.#drop(id);
+    if (attributes['deleted'] || this.#hasLeft(held, attributes)) this.#drop(id);
     else this.entities.set(id, { kind: held.kind, attributes });
   }
 
   /** Clients delete a board by themselves when their person is no longer on it. */
-  #hasLeft(kind: EntityKind, { members }: Json): boolean {
-    if (kind !== 'PROJECT' && kind !== 'PAPER') return false;
-    return (
-      Array.isArray(members) && !members.some((member) => isRecord(member) && member['userId'] === this.client.userId)
-    );
+  #hasLeft({ kind, attributes }: { kind: EntityKind; attributes: Json }, changed: Json): boolean {
+    return (kind === 'PROJECT' || kind === 'PAPER') && this.#isOn(attributes) && !this.#isOn(changed);
+  }
+
+  #isOn({ members }: Json): boolean {
+    return list(members).some(({ userId }) => userId === this.client.userId);
   }
 
   #drop(id: string): void {
@@ -111,7 +120,9 @@ export class Replica {
     const word =
       kind === 'VIDEO_MEETING' || !(kind in pathWords) ? undefined : pathWords[kind as keyof typeof pathWords];
     const { status, body } = word ? await this.client.entity(word, id) : { status: 404, body: {} };
-    if (status === 200) this.load(body);
+    // Nobody takes in a public board that they haven't opened.
+    const isLeft = kind === 'PROJECT' && isRecord(body['project']) && !this.#isOn(body['project']);
+    if (status === 200 && !isLeft) this.load(body);
     else this.#drop(id);
   }
 
@@ -136,7 +147,10 @@ export class Replica {
     }
     for (const [id, { kind, attributes }] of this.entities) {
       const isArchived = attributes['status'] === 'ARCHIVED';
-      if (!fresh.entities.has(id) && isShared(kind) && !isArchived) faults.push(`${kind} ${id} is left over`);
+      // Of a board whose tasks stand on a map, all categories are told.
+      const isBeside = kind === 'GROUP' && fresh.entities.has(String(attributes['projectId']));
+      if (!fresh.entities.has(id) && isShared(kind) && !isArchived && !isBeside)
+        faults.push(`${kind} ${id} is left over`);
     }
     return faults;
   }

@@ -136,7 +136,7 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
   };
   const [ann, member, limited] = [await person(), await person(), await person()];
   const [former, neighbour, stranger] = [await person(), await person(), await person()];
-  const [newcomer, visitor] = [await person(), await person()];
+  const [newcomer, visitor, mapMate] = [await person(), await person(), await person()];
   const guest = new TestClient(service.url);
   const readers = [
     new Reader('a member', member),
@@ -147,6 +147,7 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
     new Reader('who has come after somebody had left', newcomer),
     new Reader('a visitor with an account', visitor),
     new Reader('a guest', guest),
+    new Reader('who shares only the map', mapMate),
   ];
   const boards = { projectIds: ['private', 'shared', 'other', 'open'], paperIds: ['map', 'open-map'] };
   const leaks: string[] = [];
@@ -226,6 +227,8 @@ test('nobody is told a word that is not theirs while others work', { timeout: 30
   guest.token = String(visit.body['authToken']);
   await guest.register();
   guest.userId = String(((await guest.init())['user'] as Json)['_id']);
+
+  await give('a member', ann.invite('PAPER', 'map', nameOf(mapMate)));
 
   const tasks = ['plain', 'given', 'made', 'hidden'];
   const place = { projectId: 'shared', groupId: 'shared-group' };

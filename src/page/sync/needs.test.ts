@@ -37,6 +37,18 @@ test('after a load of everything it is told that it is worth asking again, also 
   expect(changed).toHaveBeenCalledOnce();
 });
 
+test('what has gone out of sight is asked for again when it is shown again', async () => {
+  const { entityManager, api } = client;
+  entityManager.needs.tasks(['a']);
+  await expect.poll(paths).toEqual(['tasks/a']);
+  api.answer({ status: 200, body: { tasks: [{ _id: 'a', version: 1 }], sequenceNumber: 1 } });
+  expect(entityManager.needs.tasks(['a'])).toBe(true);
+  const message = { _id: 'm', timestamp: '2026-01-01T00:00:00.000Z', userId: 'u2', sequenceNumber: 2 };
+  entityManager.applyServerMessage({ ...message, type: 'DELETE_ENTITY', data: { type: 'TASK', id: 'a' } });
+  expect(entityManager.needs.tasks(['a'])).toBe(false);
+  await expect.poll(paths).toEqual(['tasks/a']);
+});
+
 test('without a connection nothing is asked for until it is back', async () => {
   const { needs } = client.entityManager;
   needs.tasks(['a']);

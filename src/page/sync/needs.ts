@@ -37,7 +37,7 @@ const watched = ['PROJECT', 'PAPER'] as const;
  * it draws. What is named in one turn is fetched with one request, and once: what the service doesn't give isn't there for this
  * person. What comes is told by its collection, like all else. `changed` tells that an answer has come, or that it is worth asking
  * again. The messages of the service keep true what was fetched, so nothing is asked for twice; only what stands on a public board that
- * the person hasn't opened is fetched again after a while.
+ * the person hasn't opened, and on none of their maps, is fetched again after a while.
  */
 export class Needs extends Emitter<{ changed: [] }> {
   /** The service did not answer the last time. Nobody waits then: one sees what there is. */
@@ -137,7 +137,8 @@ export class Needs extends Emitter<{ changed: [] }> {
     const task = this.#store.getCollection('TASK').get(id);
     const board = task && this.#store.getCollection('PROJECT').get(task.get('projectId'));
     const user = this.#user();
-    if (!user || !board?.isPublic() || board.isUserMember(user.id)) return false;
+    const isOnMap = this.#store.getCollection('PAPER_ITEM').filterByLinkedTaskId(id).length > 0;
+    if (isOnMap || !user || !board?.isPublic() || board.isUserMember(user.id)) return false;
     return !user.hasPublicDocument({ entityType: 'PROJECT', entityId: board.id });
   }
 
@@ -163,7 +164,10 @@ export class Needs extends Emitter<{ changed: [] }> {
   #need(way: Way, ids: Iterable<string>, isHeld: (id: string) => boolean): boolean {
     let isWhole = true;
     for (const id of ids) {
-      if (isHeld(id) || way.answered.get(id)) continue;
+      const isHere = isHeld(id);
+      // It may go out of sight, and come back.
+      if (isHere) way.answered.delete(id);
+      if (isHere || way.answered.get(id)) continue;
       isWhole = false;
       if (this.#isResting || way.answered.has(id)) continue;
       this.#watch();

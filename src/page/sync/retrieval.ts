@@ -106,7 +106,7 @@ export class EntityRetrieval {
     });
     const { records, databases, context, outbound } = this.core;
     const record = result.status === 200 && result.body ? recordIn(result.body, type, id) : undefined;
-    const isLeft = record && outbound.user && !isFollowed(records, outbound.user.id, type, record);
+    const isLeft = record && outbound.user && !isFollowed(records, outbound.user.id, type, record, result.body ?? {});
     if (result.status === 403 || result.status === 404 || isLeft) {
       context.withinLoad(() => records.changeConfirmed(type, id, deletion));
       databases.write(type, [id]);

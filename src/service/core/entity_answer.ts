@@ -1,11 +1,11 @@
-import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks } from './contents';
+import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks, addTasksAnywhere } from './contents';
 import { type Held, isBoard } from './entity';
 import { addNotificationFeed } from './initial';
 import { addUsers } from './named';
 import { type LongText, Payload } from './payload';
 import { notFound } from './refusal';
 import { isContent, requireSight } from './rights';
-import { findBoard, isGuest, knowsAll, readersOf } from './sight';
+import { findBoard, isGuest, knowsAll, readersByMap, readersOf } from './sight';
 import type { Work } from './work';
 
 /** One entity with what a screen needs around it: a board's contents, a task's companions, an element's board. */
@@ -35,7 +35,11 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): Lon
 
 function addSurroundings(work: Work, payload: Payload, one: Held): void {
   const { kind, entity } = one;
-  if (kind === 'TASK') addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
+  if (kind === 'TASK') {
+    const isByMap = readersByMap(work, one).includes(work.actor.userId);
+    const add = isByMap ? addTasksAnywhere : addTasks;
+    add(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
+  }
   if (kind === 'GROUP' && entity.parentId) addGroups(work, payload, [entity.parentId]);
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.
   const boardId = kind === 'PAPER_ITEM' ? entity.paperId : kind === 'PROJECT_BOARD_ITEM' ? entity.projectBoardId : null;

@@ -5,7 +5,7 @@ import { formerOn } from './former';
 import type { Payload } from './payload';
 import { introduce } from './people';
 import { asStranger, nameFor } from './presented';
-import { findBoard, isMember, memberIds, readersOf, strangersTo } from './sight';
+import { findBoard, isMember, memberIds, readersByMap, readersOf, strangersTo } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -70,6 +70,10 @@ function boardIn({ kind, id, text }: StoredEntity): string | undefined {
   return kind === 'PROJECT_BOARD_ITEM' ? /"projectBoardId":"([\w-]+)"/.exec(text)?.[1] : undefined;
 }
 
+/** Who is or was on a board. */
+const peopleOn = (work: Work, boardId: string): Set<string> =>
+  new Set([...memberIds({ members: findBoard(work, boardId)?.entity.members ?? [] }), ...formerOn(work, boardId)]);
+
 /**
  * Whoever sees what somebody has done gets their name and picture. Clients can write any id into some of these fields, and things come
  * from one board to another: so a board and what stands there tell only of those who are or were on it.
@@ -81,8 +85,7 @@ export function addNamed(work: Work, payload: Payload, records: Iterable<StoredE
   const missingOn = (boardId: string): Set<string> => {
     let missing = boards.get(boardId);
     if (!missing) {
-      const members = findBoard(work, boardId)?.entity.members ?? [];
-      missing = new Set([...memberIds({ members }), ...formerOn(work, boardId)].filter(isMissing));
+      missing = new Set([...peopleOn(work, boardId)].filter(isMissing));
       boards.set(boardId, missing);
     }
     return missing;
@@ -106,13 +109,14 @@ export function addNamed(work: Work, payload: Payload, records: Iterable<StoredE
 
 /**
  * Whoever holds a task gets the same of those whom a change of it names. On a board they know its members, and are told of its visitors;
- * without one, people who were given a task by different others may be strangers.
+ * those who see it only on a map know neither, and without a board people who were given a task by different others may be strangers.
  */
 export function introduceNamed(work: Work, before: Entity<'TASK'> | undefined, after: Entity<'TASK'>): void {
-  const readers = after.projectId ? [] : readersOf(work, held('TASK', after));
+  const one = held('TASK', after);
+  const readers = after.projectId ? readersByMap(work, one) : readersOf(work, one);
   // Whoever has a task alone meets others by it only when it leaves a board: its maker may never have been there.
-  if (readers.length < (before?.projectId ? 1 : 2)) return;
-  const known = new Set(before?.projectId === null ? namesIn(JSON.stringify(before), all) : []);
+  if (readers.length < (before?.projectId || after.projectId ? 1 : 2)) return;
+  const known = new Set(before && before.projectId === after.projectId ? namesIn(JSON.stringify(before), all) : []);
   const isNews = (id: string): boolean => !known.has(id) && readers.some((reader) => reader !== id);
   const ids = new Set(namesIn(JSON.stringify(after), all).filter(isNews));
   const told = ids.size ? peopleAround(work, { kind: 'TASK', id: after._id }) : undefined;
@@ -122,11 +126,12 @@ export function introduceNamed(work: Work, before: Entity<'TASK'> | undefined, a
   }
 }
 
-/** Those of a task without a board, or who have put files into a chat; nothing where the service itself has written who it was. */
+/** Those of a task, or who have put files into a chat; nothing where the service itself has written who it was. */
 function peopleAround(work: Work, { kind, id }: Pick<StoredEntity, 'kind' | 'id'>): ReadonlySet<string> | undefined {
   if (kind === 'DISCUSSION') return new Set(work.find(kind, id)?.attachments.map(({ addedBy }) => addedBy));
   const task = kind === 'TASK' ? work.find(kind, id) : undefined;
   if (!task) return undefined;
+  if (task.projectId) return peopleOn(work, task.projectId);
   const history = work.linked('TASK_FEED_ITEM.taskId', id).map(({ user }) => user._id);
   return new Set([...peopleOfTask(task), ...history]);
 }

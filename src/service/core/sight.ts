@@ -7,7 +7,7 @@ import type { RecordArea } from './storage';
 /** The stored entities as far as questions of sight and rights need them. Deleted ones are never found. */
 export interface Lookup {
   find<K extends EntityKind>(kind: K, id: string | null | undefined): Entity<K> | undefined;
-  linked<N extends LinkName>(name: N, value: string): Entity<LinkedKind<N>>[];
+  linked<N extends LinkName>(name: N, value: string | readonly string[]): Entity<LinkedKind<N>>[];
   linkedIds(name: LinkName, value: string): string[];
   readRecord(area: RecordArea, key: string): string | undefined;
 }
@@ -192,7 +192,7 @@ function readersOfReminder(lookup: Lookup, userId: string, taskId: string): stri
   return !task || sightOf(lookup, held('TASK', task), userId) === 'yes' ? one(userId) : [];
 }
 
-/** Everybody who is told about changes of the entity, deleted or not. */
+/** Everybody who follows the entity where it belongs, deleted or not. */
 export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly string[] {
   switch (kind) {
     case 'PROJECT':
@@ -235,6 +235,30 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly stri
     case 'EXPORT_JOB':
       return one(entity.createdBy);
   }
+}
+
+/** The maps of anybody that show the task, or any task of the public board on which the entity stands. */
+export function mapsWith(lookup: Lookup, one: Held): Entity<'PAPER'>[] {
+  const { kind, entity } = one;
+  const isAround = kind === 'TASK' || kind === 'GROUP' || kind === 'DEPENDENCY';
+  const board = kind === 'PROJECT' ? entity : isAround ? lookup.find('PROJECT', entity.projectId) : undefined;
+  if (entity.deleted || !board || !isPublic(board)) return [];
+  const taskIds = kind === 'TASK' ? entity._id : lookup.linkedIds('TASK.projectId', board._id);
+  const ids = new Set(lookup.linked('PAPER_ITEM.linked', taskIds).map(({ paperId }) => paperId));
+  return [...ids].flatMap((id) => lookup.find('PAPER', id) ?? []);
+}
+
+/**
+ * A public board may never have been opened by those who see its tasks on a map. They are told of these tasks all the same, and of what
+ * comes with them: the board, its categories and dependencies.
+ */
+export function readersByMap(lookup: Lookup, one: Held): string[] {
+  const maps = mapsWith(lookup, one);
+  const board = maps.length ? boardAround(lookup, one) : undefined;
+  if (!board) return [];
+  const readers = new Set(maps.flatMap((map) => readersOfBoard(lookup, map)));
+  for (const id of readersOfBoard(lookup, board)) readers.delete(id);
+  return [...readers].filter(passwordOf(lookup, board._id));
 }
 
 /** The board whose visibility opens the entity to strangers. */

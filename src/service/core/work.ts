@@ -3,6 +3,7 @@ import type { Acting } from '../../shared/derive/acting';
 import { type DerivedChange, updatePatch } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
+import { missingIn } from '../../shared/missing_in';
 import { type Patch, patchedAttributes, resolvedPatches } from '../../shared/protocol/patch';
 import {
   attributesOf,
@@ -19,6 +20,7 @@ import {
 import { noteFiles } from './files';
 import { type LinkedKind, type LinkName, changedLinks } from './links';
 import { watchLimitedSight } from './limited_sight';
+import { watchMaps } from './map_sight';
 import { publicUserPatches, seenBy } from './presented';
 import { notFound } from './refusal';
 import { permissionsFor } from './rights';
@@ -29,7 +31,9 @@ import {
   isGuest,
   limitedMembers,
   type Lookup,
+  mapsWith,
   publicBoardIds,
+  readersByMap,
   readersOf,
   readersOfBoard,
   teamMates,
@@ -53,6 +57,9 @@ interface Addressed {
 
 const maxBundled = 100;
 const maxBundledLength = 64 * 1024;
+
+/** What decides whether something of a public board is seen on maps. */
+const openingFields = ['deleted', 'projectId', 'archived', 'visibility', 'members'];
 
 /** What the same people are told one after another is written for them in one go. */
 function bundled(messages: readonly Addressed[]): { readers: readonly string[]; texts: string[] }[] {
@@ -130,7 +137,7 @@ export class Work implements Lookup {
 
   linked<N extends LinkName>(
     name: N,
-    value: string,
+    value: LinkQuery['value'],
     query: Omit<LinkQuery, 'name' | 'value'> = {},
   ): Entity<LinkedKind<N>>[] {
     return this.storage.findEntities({ name, value, ...query }).map((stored) => {
@@ -184,6 +191,7 @@ export class Work implements Lookup {
     for (const [view, readers] of views) {
       this.#tellText(readers, 'CREATE_ENTITY', `{"type":"${kind}","version":1,"attributes":${view}}`, options.isEcho);
     }
+    this.reloadByMap(created, readersByMap(this, created));
     if (!options.isWhole) rulesAfter(this, stepOf(undefined, created));
     return created.entity;
   }
@@ -210,11 +218,14 @@ export class Work implements Lookup {
     const after: Held = held<EntityKind>(kind, entity as Entity);
 
     const saw = readersOf(this, before);
+    const sawByMap = readersByMap(this, before);
     const watched = watchLimitedSight(this, before, after);
+    const hideOnMaps = watchMaps(this, before, after);
     this.#write(before, after);
     const sightChanges = watched();
     for (const { userId, gained } of sightChanges) for (const one of gained) this.show(one, [userId]);
     const seeing = readersOf(this, after);
+    const seeingByMap = openingFields.some((name) => name in changed) ? readersByMap(this, after) : sawByMap;
     const hasSeen = new Set(saw);
     const sees = saw === seeing ? hasSeen : new Set(seeing);
     const data = { type: kind, id, patches, ...(isVersioned && { version }) };
@@ -227,18 +238,23 @@ export class Work implements Lookup {
       (userId) => !hasSeen.has(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
     );
     const others = new Set([...lost, ...reloading]);
-    const told = others.size ? saw.filter((userId) => !others.has(userId)) : saw;
+    const followed = others.size ? saw.filter((userId) => !others.has(userId)) : saw;
+    // On another board the task comes with that.
+    const stayedByMap = isMoved ? [] : sawByMap.filter((userId) => seeingByMap.includes(userId));
+    const told = stayedByMap.length ? [...followed, ...stayedByMap] : followed;
+    lost.push(...missingIn([...seeing, ...seeingByMap], sawByMap));
     if (after.kind === 'USER') this.#tellAboutUser(after.entity, patches);
     this.tell(told, 'UPDATE_ENTITY', data, isEcho);
     this.tell(lost, 'DELETE_ENTITY', { type: kind, id, version });
-    if (kind === 'TASK' && lost.length) {
-      for (const one of this.remindersOf(id)) if (lost.includes(one.entity.userId)) this.hide([one], one.entity.userId);
-    }
+    if (kind === 'TASK') this.hideReminders(id, lost);
     this.tell(reloading, 'RELOAD_ENTITY', { type: kind, id });
+    this.reloadByMap(after, missingIn(stayedByMap, seeingByMap));
+    hideOnMaps();
     for (const change of sightChanges) this.hide(change.lost, change.userId);
     for (const userId of told) {
       const permissions = permissionsFor(after, userId);
-      if (!permissions || !sees.has(userId) || isEqual(permissions, permissionsFor(before, userId))) continue;
+      const isSeen = sees.has(userId) || seeingByMap.includes(userId);
+      if (!permissions || !isSeen || isEqual(permissions, permissionsFor(before, userId))) continue;
       this.tell([userId], 'UPDATE_ENTITY', { type: kind, id, patches: [updatePatch('permissions', permissions)] });
     }
     if (!isWhole) rulesAfter(this, stepOf(before, after), patches);
@@ -276,12 +292,27 @@ export class Work implements Lookup {
     }
   }
 
+  /** A task comes with its board. For a board that opens, its tasks come with the maps that show them. */
+  reloadByMap(one: Held, userIds: readonly string[]): void {
+    if (!userIds.length) return;
+    if (one.kind !== 'PROJECT') return this.tell(userIds, 'RELOAD_ENTITY', { type: one.kind, id: one.entity._id });
+    for (const map of mapsWith(this, one)) {
+      const readers = readersOfBoard(this, map).filter((userId) => userIds.includes(userId));
+      this.tell(readers, 'RELOAD_ENTITY', { type: 'PAPER', id: map._id });
+    }
+  }
+
   /** They go with the task out of the sight of their owners, and come back with it. */
   remindersOf(taskId: string): Held<'REMINDER' | 'DATE_REMINDER'>[] {
     return [
       ...this.linked('REMINDER.taskId', taskId).map((reminder) => held('REMINDER', reminder)),
       ...this.linked('DATE_REMINDER.entityId', taskId).map((reminder) => held('DATE_REMINDER', reminder)),
     ];
+  }
+
+  hideReminders(taskId: string, userIds: readonly string[]): void {
+    const reminders = userIds.length ? this.remindersOf(taskId) : [];
+    for (const one of reminders) if (userIds.includes(one.entity.userId)) this.hide([one], one.entity.userId);
   }
 
   /** Takes away what somebody no longer sees. */

@@ -1,11 +1,12 @@
 import { updatePatch } from '../../shared/derive/change';
+import { missingIn } from '../../shared/missing_in';
 import { addContacts } from '../core/client/custom/members';
 import { type BoardKind, type Held, isBoard } from '../core/entity';
 import { kindOfWord } from '../core/core';
 import { admitGuest, endVisit, guestsToForget, requirePublicBoard } from '../core/guests';
 import { invalid, notFound, Refusal } from '../core/refusal';
 import { requireRight, requireSight } from '../core/rights';
-import { isGuest, readersOf, sightOf } from '../core/sight';
+import { isGuest, readersByMap, readersOf, sightOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Accounts } from '../http/accounts';
 import type { Handlers } from '../http/call';
@@ -60,7 +61,8 @@ export const sharingHandlers = (accounts: Accounts, streams: Streams): Handlers 
     const { storage } = core;
     push(
       storage.transaction(() => {
-        const readers = readersOf(core.work(session), board);
+        const readersNow = (work: Work): string[] => [...readersOf(work, board), ...readersByMap(work, board)];
+        const readers = readersNow(core.work(session));
         storage.writeRecord('board-password', params.id, hash);
         // Whoever knew the old password has to give the new one.
         for (const { key } of storage.findRecords('board-access', `${params.id}/`)) {
@@ -69,9 +71,8 @@ export const sharingHandlers = (accounts: Accounts, streams: Streams): Handlers 
         const patches = [updatePatch('publicPasswordSet', hash !== undefined)];
         return core.change(session, (work) => {
           work.update(board.kind, params.id, patches);
-          const left = new Set(readersOf(work, board));
-          const lost = readers.filter((userId) => !left.has(userId));
-          work.tell(lost, 'DELETE_ENTITY', { type: board.kind, id: params.id });
+          work.tell(missingIn(readersNow(work), readers), 'DELETE_ENTITY', { type: board.kind, id: params.id });
+          work.reloadByMap(board, missingIn(readers, readersByMap(work, board)));
         });
       }),
     );

@@ -2,7 +2,7 @@ import type { EntityKind } from '../../../shared/protocol/kinds';
 import { hasAddress } from '../../../shared/protocol/routes';
 import type { Held } from '../entity';
 import { forgoHolder } from '../rules/trees';
-import { readersOf } from '../sight';
+import { readersByMap, readersOf } from '../sight';
 import type { Work } from '../work';
 
 /**
@@ -30,7 +30,9 @@ export class Corrections {
       const one = work.get(id);
       // Under another kind than its own nothing is there: the sender may know the id of anything.
       const isThere = one?.kind === kind && !one.entity.deleted;
-      if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });
+      const isByMap = isThere && readersByMap(work, one).includes(work.actor.userId);
+      if (isByMap && !isGone) work.reloadByMap(one, to);
+      else if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });
       else if (hasAddress(kind)) work.tell(to, 'RELOAD_ENTITY', { type: kind, id });
       // What clients have no address for goes to them whole.
       else if (isThere) work.show(one, to);
