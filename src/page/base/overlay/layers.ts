@@ -87,11 +87,12 @@ function onEscape(event: KeyboardEvent): void {
   if (!endSearch(event)) dismissTop(event);
 }
 
+const searches = '.search-field input, [type="search"], [role="combobox"]';
+
 /** The first Escape empties the field of a search, the next one closes what it stands in. */
 function endSearch(event: KeyboardEvent): boolean {
   const { target } = event;
-  if (!(target instanceof HTMLInputElement) || !target.matches('.search-field *, [type=search]')) return false;
-  if (!target.value) return false;
+  if (!(target instanceof HTMLInputElement) || !target.matches(searches) || !target.value) return false;
   event.preventDefault();
   event.stopPropagation();
   target.value = '';
