@@ -102,6 +102,19 @@ test.each<[string, (board: Awaited<ReturnType<typeof start>>) => void]>([
   expect(b.get('groupId')).not.toBe(done.id);
 });
 
+test('a card goes between two others, although somebody has deleted the one above it meanwhile', async () => {
+  const { screen, done, a, aTask } = await start();
+  const e = aTask('E', done.id);
+  aTask('F', done.id);
+  await expectNames(done.id, ['D', 'E', 'F']);
+  await mouse.press(cardOf(a));
+  await mouse.move(pointAt(cardOf(e), 'below'));
+  screen.changeElsewhere(e, { deleted: true });
+  await mouse.release();
+  await expectNames(done.id, ['D', 'A', 'F']);
+  expect(a.get('groupId')).toBe(done.id);
+});
+
 test('a card that is let go where it was stays there, although somebody has moved it meanwhile', async () => {
   const { screen, todo, a } = await start();
   const place = pointAt(cardOf(a), 'top');
