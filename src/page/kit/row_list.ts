@@ -45,6 +45,11 @@ export class RowList<T> {
     }
   }
 
+  /** For a list that goes for good: a row that was dragged into another one goes with it. */
+  takeStrays(): void {
+    for (const row of this.#rows.values()) if (row.parentNode !== this.el) row.remove();
+  }
+
   #bringIn(row: HTMLLIElement, next: Element | null): void {
     // Back from another list; new rows and lists outside the page can't be moved.
     if (row.isConnected && this.el.isConnected) this.el.moveBefore(row, next);

@@ -110,6 +110,7 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
       (row) => (typeof row === 'string' ? this.entry.template(row) : this.cards.template(row)),
       (el, row) => this.#dress(el, row),
     );
+    this.own(() => this.#rows.takeStrays());
     this.cards = new TaskCards(this, this.list, entityManager, { showProjectBreadcrumb: !project, ...options });
     this.entry = new InlineEntry(this);
     this.#dragging = new CardDragging(this, options);

@@ -71,6 +71,32 @@ test('the only overdue card goes where it is dropped, although somebody has give
   expect(late.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
 });
 
+test.each([
+  ['the last overdue card', '2026-05-01', undefined],
+  ['a card that is held over midnight', '2026-05-09', '2026-05-10'],
+  ['an overdue card that is held over midnight', '2026-05-08', '2026-05-10'],
+  ['a card that is held into the next week', '2026-05-09', '2026-05-11'],
+])('%s stands only where it is dropped, among others', async (_, from, midnight) => {
+  const { aTask, show } = await start();
+  const [card] = [aTask('Card', from), aTask('A', '2026-05-12'), aTask('B', '2026-05-12')];
+  const view = show();
+  const mouse = new TestMouse();
+  await mouse.press(cardOf(card));
+  await mouse.move(pointAt(find('[data-id="2026-05-12"] > :first-child'), 'below'), 20);
+  if (midnight) {
+    setClock(`${midnight}T00:00:01`);
+    Events.trigger('day:changed', midnight);
+    await nextFrame();
+    // As at the right end, where more weeks come.
+    view.render();
+    await nextFrame();
+  }
+  await mouse.release();
+  await expectNames('2026-05-12', ['A', 'Card', 'B']);
+  await expectNames(undefined, ['A', 'Card', 'B']);
+  expect(card.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
+});
+
 test('a double-click on "This Week" adds to today, although something is overdue', async () => {
   const { aTask, show } = await start();
   aTask('Late', '2026-05-01');

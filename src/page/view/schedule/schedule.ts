@@ -7,6 +7,7 @@ import { View } from '../../base/halvoran/view';
 import type { FilterState } from '../../collection/filter_state';
 import type { CollectionTask } from '../../collection/task';
 import { EndMark } from '../../kit/end_mark';
+import { areRowsStill } from '../../kit/still_rows';
 import { getScheduleOrderedTasks } from '../../model/list_positions/list_positions';
 import { SharedQuery } from '../column/shared_query';
 import type { PlannerMode, PlannerModeOptions } from '../overview/modes';
@@ -114,17 +115,21 @@ export class Schedule extends View implements PlannerMode {
     // A clock that was set back brings weeks before the first one.
     const isSetBack = first !== undefined && first > (mondays[0] ?? first);
     for (const monday of this.#columns.keys()) {
-      if (!isSetBack && mondays.includes(monday)) continue;
+      // More weeks may come during a drag, but none goes: the card may be from there.
+      if (areRowsStill(this.el) || (!isSetBack && mondays.includes(monday))) continue;
       this.#columns.delete(monday);
       this.removeView(monday);
     }
     for (const [at, monday] of mondays.entries()) {
-      let column = this.#columns.get(monday);
-      if (!column) {
-        column = this.addView(monday, new ScheduleColumn(this.#source, monday, at * columnWidth > window.innerWidth));
-        this.#columns.set(monday, column);
-        this.#end.el.before(column.el);
+      const held = this.#columns.get(monday);
+      if (held) {
+        held.requestRender();
+        continue;
       }
+      const isFar = at * columnWidth > window.innerWidth;
+      const column = this.addView(monday, new ScheduleColumn(this.#source, monday, isFar));
+      this.#columns.set(monday, column);
+      this.#end.el.before(column.el);
       column.render();
     }
     this.#end.watch(true);
