@@ -10,17 +10,22 @@ import { RefusedWork } from './refused_work';
 test('words that are lost one after the other are given back in one notice, each as it was last', async () => {
   const screen = await startScreen();
   const [item, other] = [screen.aTask(), screen.aTask()];
-  tellForbiddenWhileWriting('Six red cups and plates', item);
-  const notice = page.getByRole('alertdialog');
-  await expect.element(notice).toHaveTextContent('You wrote:Six red cups and plates Copy');
   const refused = ({ id }: typeof item, notes: string): RefusedEdit => {
     const patches = new PatchBuilder().rewrite('richNotes', notes, '').getPatches();
     const message = Message.BuildUpdateEntityMessage('c', 'TASK', id, patches);
     return { message, result: { messageId: message._id, status: 403 } };
   };
-  new RefusedWork().add([refused(item, 'Six cups and plates'), refused(other, 'Six'), refused(other, 'Six red')]);
+  const [stored, ...others] = [refused(item, 'Six cups and plates'), refused(other, 'Six'), refused(other, 'Six red')];
+  tellForbiddenWhileWriting('Six red cups and plates', item);
+  const notice = page.getByRole('alertdialog');
+  await expect.element(notice).toHaveTextContent('You wrote:Six red cups and plates Copy');
+  new RefusedWork().add([stored, ...others]);
   await expect.element(notice).toHaveTextContent('You wrote:Six red cups and platesSix red Copy');
   await notice.getByRole('button', { name: 'Ok' }).click();
   await vi.waitUntil(() => !notice.query());
+  // Whoever has read that by now needs no other notice.
+  new RefusedWork().add([stored]);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(notice.query()).toBeNull();
   await userEvent.click(document.body);
 });

@@ -5,7 +5,7 @@ import { isRecord } from '../../shared/json';
 import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { isMark } from '../sync/undo_manager_inverse';
-import { reasonDeleted, reasonForbidden, tellLostWords, wasGivenBack } from '../view/common/lost_words';
+import { reasonDeleted, reasonForbidden, tellLostWords, wasGivenBack, wasToldSince } from '../view/common/lost_words';
 
 /** Results come in several answers: what is refused at one time is told as one. */
 const gatherMs = 1000;
@@ -58,9 +58,12 @@ function reasonFor({ status, error }: MessageResult): string {
 
 /** Whether somebody would miss it, even without a word in it. Who moves what another person deletes has lost nothing. */
 function isMissed({ message, result: { status } }: RefusedEdit): boolean {
-  if (message.type === 'CREATE_ENTITY') return true;
+  if (message.type === 'CREATE_ENTITY') return !wasToldSince(String(message.data.attributes['_id']), message.timestamp);
   if (status === 404) return false;
-  if (message.type === 'UPDATE_ENTITY') return message.data.type !== 'USER' && !message.data.patches.every(isMark);
+  if (message.type === 'UPDATE_ENTITY') {
+    const { id, type, patches } = message.data;
+    return type !== 'USER' && !patches.every(isMark) && !wasToldSince(id, message.timestamp);
+  }
   // These are sent by a drawing, not by a person.
   return message.type !== 'SYNC_POSITIONS' && message.type !== 'UPDATE_LAYOUT';
 }

@@ -6,6 +6,7 @@ import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { textFields } from '../../base/overlay/focus';
 import { showToast } from '../../base/overlay/toast';
+import { serverNow } from '../../base/server_time/server_time';
 import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
 import { dropTypedOn } from '../../kit/typed_on';
 import { boardOf } from '../../model/board_of';
@@ -46,18 +47,21 @@ export function tellLostWords(newReasons: readonly string[], newWords: readonly 
 }
 
 /** What was given back of the things that went while somebody wrote in them, by their ids. */
-const givenBack = new Map<string, string>();
+const givenBack = new Map<string, { text: string; at: string }>();
+
+/** Whether somebody has heard since then that the thing is lost to them, and has their words. */
+export const wasToldSince = (id: string, at: string): boolean => (givenBack.get(id)?.at ?? '') >= at;
 
 /** Whether a stored text was only the beginning of what has been given back since: the editors save at each pause. */
 export function wasGivenBack(id: string, stored: string): boolean {
-  const text = givenBack.get(id) ?? '';
+  const { text = '' } = givenBack.get(id) ?? {};
   let same = 0;
   while (same < stored.length && stored[same] === text[same]) same++;
   return stored.length <= text.length && text.endsWith(stored.slice(same));
 }
 
 function giveBack(reason: string, typed: string, item: AnyEntity | undefined): void {
-  if (item) givenBack.set(item.id, typed.trim());
+  if (item) givenBack.set(item.id, { text: typed.trim(), at: serverNow() });
   tellLostWords([reason], [typed.trim()]);
 }
 
