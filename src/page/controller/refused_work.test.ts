@@ -60,6 +60,13 @@ it.each([
   expect(refusedWords(edits)).toEqual(words);
 });
 
+it('reads tags without an end in one go', () => {
+  const text = '<a'.repeat(100_000);
+  const before = performance.now();
+  expect(refusedWords([changed('TASK', 'a', updatePatch('notes', text))])).toEqual([text]);
+  expect(performance.now() - before).toBeLessThan(2000);
+});
+
 it.each([
   ['a date', true, changed('TASK', 'a', updatePatch('dueAt', null))],
   [

@@ -109,7 +109,7 @@ function read(name: string, value: unknown): string[] {
       .flatMap((entry) => Object.entries(entry).flatMap(([field, text]) => read(field, text)));
   }
   if (!written.includes(name)) return [];
-  if (typeof value === 'string') return [/<\/?[a-z][^>]*>/i.test(value) ? textOfHtml(value) : value];
+  if (typeof value === 'string') return [/<\/?[a-z][^<>]*>/i.test(value) ? textOfHtml(value) : value];
   const blocks = isRecord(value) && Array.isArray(value['blocks']) ? value['blocks'].filter(isRecord) : [];
   return [blocks.map(({ text }) => String(text)).join('\n')];
 }

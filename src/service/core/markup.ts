@@ -39,7 +39,7 @@ export const withoutNames = (text: string): string =>
   text
     .replace(/^Moved to category (?=<)/, 'Moved to ')
     .replaceAll(
-      /(<entity type="(TASK|PROJECT|GROUP)"[^>]*>)[^<]*/g,
+      /(<entity type="(TASK|PROJECT|GROUP)"[^<>]*>)[^<]*/g,
       (_, mark: string, type: keyof typeof others) => `${mark}${others[type]}`,
     );
 

@@ -6,7 +6,7 @@ import { openNameOf } from './presented';
 import type { Work } from './work';
 
 /** As all writers mark a person in a text: a mention begins with "@". */
-const marks = /(<entity type="USER" id="([^"]+)"[^>]*>)(@?)[^<]*/g;
+const marks = /(<entity type="USER" id="([^"<>]+)"[^<>]*>)(@?)[^<]*/g;
 const isMarked = (value: unknown): boolean => textsIn(value).some((text) => text.includes('<entity type="USER"'));
 
 type NameOf = (userId: string) => string | undefined;
