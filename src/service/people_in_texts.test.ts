@@ -50,3 +50,15 @@ test('the plain text of a message names nobody who was invited: from before, whe
     );
   expect([await find('ask'), await find('somebody')].map(({ length }) => length)).toEqual([3, 0]);
 });
+
+test('a chat that gets a name tells who its members were in a way that lets each reader see the names they know', async () => {
+  await ann.sync(ann.message('ADD_CONTACTS', { emails: ['eve@example.org'] }));
+  const eveId = list((await ann.init())['users']).find(({ email }) => email === 'eve@example.org')?.['_id'];
+  const userIds = [ann.userId, String(eveId)];
+  const members = userIds.map((userId) => ({ userId }));
+  const discussionId = await ann.create('DISCUSSION', { type: 'MULTI_USER', members });
+  await ann.update('DISCUSSION', discussionId, set('name', 'Picnic'));
+  const { body } = await ann.get(`/api/v2/discussions/${discussionId}/discussion-messages`);
+  const oldDiscussionNameData = { userNames: ['ann', 'Invited person'], userIds };
+  expect(list(body['discussionMessages'])[0]).toMatchObject({ data: { oldDiscussionNameData } });
+});

@@ -141,12 +141,24 @@ test('a text of an earlier version names nobody who waits, and all others by the
   const comment = { _id: 'a', addedBy: ann.userId, addedAt: '2026-01-01T00:00:00.000Z', attachments: [] };
   const text = `${mark(eveId, 'Eve &amp; dog')} and ${mark(bob.userId, 'bobby')}: a &lt; b`;
   const taskId = await ann.createTask({ projectId, name: 'Dig' });
+  const boards = [
+    ['PROJECT', projectId],
+    ['PAPER', await ann.createMap('Beds')],
+    ['PROJECT_BOARD', await ann.create('PROJECT_BOARD', { name: 'Paths', visibility: 'PRIVATE' })],
+  ] as const;
+  const history = async (): Promise<string> =>
+    JSON.stringify((await ann.get(`/api/v2/task-feed-items?projectId=${projectId}`)).body);
   service.core.change(ann, (work) => {
     work.update('TASK', taskId, [set('comments', [{ ...comment, text, notifiedUsers: [] }])]);
+    for (const [kind, id] of boards) work.update(kind, id, [set('description', text)]);
   });
+  expect(await history()).toContain('dog');
   Array.from(upgradeData(service.core));
   const [{ text: stored } = {}] = list(((await ann.entity('tasks', taskId)).body['task'] as Json)['comments']);
-  expect(stored).toBe(`${mark(eveId, 'Invited person')} and ${mark(bob.userId, 'bob')}: a &lt; b`);
+  const descriptions = boards.map(([kind, id]) => service.core.work(ann).find(kind, id)?.description);
+  const renewed = `${mark(eveId, 'Invited person')} and ${mark(bob.userId, 'bob')}: a &lt; b`;
+  expect([stored, ...descriptions]).toEqual([renewed, renewed, renewed, renewed]);
+  expect(await history()).not.toContain('dog');
 });
 
 test.for([

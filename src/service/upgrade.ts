@@ -2,7 +2,7 @@ import { updatePatch } from '../shared/derive/change';
 import type { EntityKind } from '../shared/protocol/kinds';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
-import { hideNames } from './core/feed';
+import { hideNames, renewDescription } from './core/feed';
 import { noteTrace } from './core/former';
 import { renewNames } from './core/people_in_texts';
 import { followArchived, followCategory } from './core/rules/contents';
@@ -70,6 +70,8 @@ const stepsWith = (files: FileStore | undefined): Step[] => [
     ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'TASK_FEED_ITEM', 'DISCUSSION_MESSAGE', 'NOTIFICATION'],
     renewNames,
   ),
+  throughAll('invited-people-in-descriptions', ['PAPER', 'PROJECT', 'PROJECT_BOARD'], renewNames),
+  throughAll('invited-people-in-board-histories', ['TASK_FEED_ITEM'], renewDescription),
   ...(files
     ? [
         throughAll('pictures-in-notes', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], (work, id) =>

@@ -23,11 +23,17 @@ export const escapeHtml = (text: string): string => text.replace(/[&<>"'`]/g, (c
 /** Plain text as HTML that shows it as it was written, line by line. */
 export const htmlOfText = (text: string): string => escapeHtml(text).replace(/\r\n?|\n/g, '<br>');
 
+/**
+ * A text that may mention people. Until they sign up it is stored with "Invited person" in place of their names, so its plain words are
+ * asked of `writtenText` in the page, which puts in the names that the reader may know.
+ */
+export type Markup = string & { readonly mentionsPeople?: true };
+
 /** Elements that begin a new line; the text around all others runs on. */
 const breaking = /^\/?(?:p|div|br|li|ul|ol|h[1-6]|tr|td|th|table|blockquote|pre|hr)\b/i;
 
 /** What a reader of the HTML sees, without its markup. */
-export function textOfHtml(html: string): string {
+export function textOfHtml(html: string & { readonly mentionsPeople?: never }): string {
   let text = '';
   let from = 0;
   for (let open = html.indexOf('<'); open >= 0; open = html.indexOf('<', from)) {

@@ -63,7 +63,7 @@ it.each([
 it('reads tags without an end in one go', () => {
   const text = '<a'.repeat(100_000);
   const before = performance.now();
-  expect(refusedWords([changed('TASK', 'a', updatePatch('notes', text))])).toEqual([text]);
+  expect(refusedWords([changed('TASK', 'a', updatePatch('text', text))])).toEqual([text]);
   expect(performance.now() - before).toBeLessThan(2000);
 });
 

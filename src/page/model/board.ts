@@ -2,7 +2,7 @@ import { archiveStamps } from '../../shared/derive/archive';
 import { lastUpdatedStamps } from '../../shared/derive/board';
 import { updatePatch } from '../../shared/derive/change';
 import type { BoardType } from '../../shared/derive/permissions';
-import { textOfHtml } from '../../shared/html_text';
+import type { Markup } from '../../shared/html_text';
 import {
   type BoardFields,
   type BoardMember,
@@ -17,6 +17,7 @@ import type { Patch } from '../../shared/protocol/patch';
 import type { EventsOf } from '../base/halvoran/emitter';
 import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
+import { writtenText } from '../base/text/entity_names';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import {
   getDefaultPermissionGroupAddMemberLabel,
@@ -95,17 +96,17 @@ export abstract class Board<F extends BoardFields & { type?: BoardType }, X exte
     return fileNameStem(this.getName());
   }
 
-  getDescription(): string | null {
+  getDescription(): Markup | null {
     return this.get('description');
   }
 
-  getDescriptionFromXML(): string {
-    return textOfHtml(this.getDescription() ?? '');
+  getDescriptionFromXML(entityManager: EntityStore): string {
+    return writtenText(entityManager, this.getDescription() ?? '');
   }
 
   /** What the template gallery says of the board. */
-  getCaptionFromXML(): string {
-    return textOfHtml(this.get('caption') ?? '');
+  getCaptionFromXML(entityManager: EntityStore): string {
+    return writtenText(entityManager, this.get('caption') ?? '');
   }
 
   /** A board that people copy to start a new one, made by a user or by us. */

@@ -165,6 +165,10 @@ function tellPlace(work: Work, before: Task, after: Task, told: Happening[]): vo
   }
 }
 
+const changeText = (name: string, oldValue: unknown, value: unknown): string =>
+  `Changed ${name} from ${valueXml(oldValue)} to ${valueXml(value)}.`;
+const descriptionName = 'Task Board description';
+
 /** What a change of a task board itself is told as; clients have words of their own for these. */
 export function projectHappenings(
   work: Work,
@@ -175,14 +179,10 @@ export function projectHappenings(
   const told: Happening[] = [];
   const change = (type: TaskFeedItemType, name: string, oldValue: unknown, value: unknown): void => {
     if (isEqual(value, oldValue)) return;
-    told.push({
-      type,
-      text: `Changed ${name} from ${valueXml(oldValue)} to ${valueXml(value)}.`,
-      data: { value, oldValue },
-    });
+    told.push({ type, text: changeText(name, oldValue, value), data: { value, oldValue } });
   };
   change('UPDATE_NAME', 'Task Board title', before.name, after.name);
-  change('UPDATE_PROJECT_DESCRIPTION', 'Task Board description', before.description, after.description);
+  change('UPDATE_PROJECT_DESCRIPTION', descriptionName, before.description, after.description);
   if (before.archived !== after.archived) {
     const text = after.archived ? 'Task Board archived.' : 'Task Board unarchived.';
     told.push({ type: 'UPDATE_PROJECT_ARCHIVED', text, data: { value: after.archived } });
@@ -214,6 +214,14 @@ export function hideNames(work: Work, item: Entity<'TASK_FEED_ITEM'>): void {
   const { email: _email, ...user } = item.user;
   const text = withoutNames(item.text);
   if (_email !== undefined || text !== item.text) work.writeSilently(held('TASK_FEED_ITEM', item), { user, text });
+}
+
+/** The entry of a changed description holds it twice. An earlier version has brought only its data up to date. */
+export function renewDescription(work: Work, id: string): void {
+  const item = work.find('TASK_FEED_ITEM', id);
+  if (item?.type !== 'UPDATE_PROJECT_DESCRIPTION') return;
+  const text = changeText(descriptionName, item.data.oldValue, item.data.value);
+  if (text !== item.text) work.writeSilently(held('TASK_FEED_ITEM', item), { text });
 }
 
 /** Writes the entries and answers them. */

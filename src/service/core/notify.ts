@@ -139,8 +139,9 @@ export function discussionNameData(work: Work, discussion: Entity<'DISCUSSION'>,
   const { type, name, parentId, members } = discussion;
   const boardName = findBoard(work, parentId)?.entity.name;
   const others = memberIds({ members }).filter((userId) => userId !== readerId);
-  const userNames = [...namesFor(work, readerId, others).values()];
-  return { discussionType: type, discussionName: name, ...(boardName !== undefined && { boardName }), userNames };
+  const names = namesFor(work, readerId, others);
+  const people = { userNames: [...names.values()], userIds: [...names.keys()] };
+  return { discussionType: type, discussionName: name, ...(boardName !== undefined && { boardName }), ...people };
 }
 
 const chatTexts = {

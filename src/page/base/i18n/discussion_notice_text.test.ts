@@ -16,6 +16,15 @@ test.each<[DiscussionMessageData, string | undefined]>([
   [{ type: 'ATTACHMENT_ADDED', attachmentIds: ['1', '2'] }, 'A uploaded 2 attachments'],
   [{ type: 'AVATAR_UPDATED', avatarUrl: '' }, 'A removed chat image'],
   [{ type: 'CREATED', i18nCompatible: false }, undefined],
+  [
+    {
+      type: 'NAME_UPDATED',
+      oldDiscussionNameData: { userNames: ['B', 'Invited person', 'Cleo'], userIds: ['b', 'eve', 'c'] },
+      discussionNameData: { discussionName: 'Picnic' },
+    },
+    'A changed name from B, Eve and Cleo to Picnic',
+  ],
 ])('the notice %j reads %j', (data, text) => {
-  expect(getText({ data: { i18nCompatible: true, sourceUserEntityXml: 'A', ...data } })).toBe(text);
+  const nameOf = (id: string): string | undefined => (id === 'eve' ? 'Eve' : undefined);
+  expect(getText({ data: { i18nCompatible: true, sourceUserEntityXml: 'A', ...data } }, nameOf)).toBe(text);
 });

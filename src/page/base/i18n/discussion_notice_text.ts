@@ -12,7 +12,10 @@ const nameList = (names: readonly string[] = []): string =>
       });
 
 /** What happened to a chat, as entity markup in the person's language. Where there is none, the notice's own text counts. */
-export function getText({ data = {} }: { data?: DiscussionMessageData | undefined }): string | undefined {
+export function getText(
+  { data = {} }: { data?: DiscussionMessageData | undefined },
+  nameOf?: (userId: string) => string | undefined,
+): string | undefined {
   if (!data.i18nCompatible) return undefined;
   const { sourceUserEntityXml: userName = '', userEntity: hostFullname = '', videoServiceType: service } = data;
   switch (data.type) {
@@ -21,8 +24,8 @@ export function getText({ data = {} }: { data?: DiscussionMessageData | undefine
     case 'NAME_UPDATED':
       return i18n.getSingular('{{userName}} changed name from {{oldChatName}} to {{chatName}}', {
         userName,
-        oldChatName: escapeHtml(getDiscussionName(data.oldDiscussionNameData)),
-        chatName: escapeHtml(getDiscussionName(data.discussionNameData)),
+        oldChatName: escapeHtml(getDiscussionName(data.oldDiscussionNameData, nameOf)),
+        chatName: escapeHtml(getDiscussionName(data.discussionNameData, nameOf)),
       });
     case 'AVATAR_UPDATED':
       return data.avatarUrl

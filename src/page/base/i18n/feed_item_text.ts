@@ -7,8 +7,14 @@ type Question = Pick<TaskFeedItemFields, 'type' | 'taskId'> & { data?: TaskFeedI
 const markupOf = (value: unknown): string =>
   `<value>${escapeHtml(typeof value === 'string' || typeof value === 'number' ? String(value) : '')}</value>`;
 
-/** What happened to a task board itself, as entity markup in the person's language. For all else the record's own text counts. */
-export function getFeedItemText({ type, taskId, data = {} }: Question): string | undefined {
+/**
+ * What happened to a task board itself, as entity markup in the person's language. For all else the record's own text counts.
+ * `wordsOf` reads a text in which people are mentioned.
+ */
+export function getFeedItemText(
+  { type, taskId, data = {} }: Question,
+  wordsOf: (markup: string) => string,
+): string | undefined {
   const [value, oldValue] = [markupOf(data.value), markupOf(data.oldValue)];
   const userNames = data.userEntitiesXml?.join(', ');
   // oxlint-disable-next-line typescript/switch-exhaustiveness-check -- most kinds are of tasks
@@ -31,8 +37,8 @@ export function getFeedItemText({ type, taskId, data = {} }: Question): string |
         : i18n.getSingular('Task Board unarchived.');
     case 'UPDATE_PROJECT_DESCRIPTION':
       return i18n.getSingular('Task Board description changed from {{oldDescription}} to {{description}}.', {
-        oldDescription: oldValue,
-        description: value,
+        oldDescription: markupOf(typeof data.oldValue === 'string' && wordsOf(data.oldValue)),
+        description: markupOf(typeof data.value === 'string' && wordsOf(data.value)),
       });
     case 'GROUP_CREATE':
       return i18n.getSingular('Category {{categoryName}} created.', { categoryName: value });

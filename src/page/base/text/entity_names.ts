@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import type { Markup } from '../../../shared/html_text';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { EntityStore, ModelOf } from '../../collection/entities';
 import { isKnownGone, noteIfGone } from '../cache/gone';
@@ -104,8 +105,10 @@ function mentionedName(entityManager: EntityStore, { attributes }: MarkupElement
 const mentions: ReadonlySet<string> = new Set(['entity']);
 
 /** What a person has written, as plain text. */
-export const writtenText = (entityManager: EntityStore, markup: string): string =>
-  textOfMarkup(parseEntityMarkup(markup, mentions), (element) => mentionedName(entityManager, element)).trim();
+export const writtenText = (entityManager: EntityStore, markup: Markup): string =>
+  textOfMarkup(parseEntityMarkup(markup.replace(/<br\s*\/?>/gi, '\n'), mentions), (element) =>
+    mentionedName(entityManager, element),
+  ).trim();
 
 interface Target {
   kind: NamedKind;

@@ -42,5 +42,5 @@ export const plainLetters = (text: string): string => text.normalize('NFD').repl
 
 const noElements: ReadonlySet<string> = new Set();
 
-/** What a reader sees of a text in entity markup. */
+/** The plain words of entity markup as it is stored: `writtenText` has the names that people see. */
 export const xmlToCleanText = (markup: string): string => textOfMarkup(parseEntityMarkup(markup, noElements)).trim();

@@ -3,8 +3,9 @@ import { live } from 'lit-html/directives/live.js';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { escapeHtml, textOfHtml } from '../../../shared/html_text';
+import { escapeHtml, type Markup } from '../../../shared/html_text';
 import { clipPlain } from '../../base/text/clip';
+import { writtenText } from '../../base/text/entity_names';
 import { Project } from '../../model/project';
 import { updateUser } from '../../model/user_state';
 import type { ShellEntityManager } from '../app/contracts';
@@ -29,7 +30,7 @@ export class CreateBoard extends BoardDialog<Created> {
   readonly #isTemplate: boolean;
   readonly #people: PeopleToAdd | undefined;
   /** As it is stored, with its mentions. */
-  readonly #givenDescription: string;
+  readonly #givenDescription: Markup;
   readonly #taskBoardTemplates = document.createElement('div');
   #name: string;
   #typedDescription: string | undefined;
@@ -196,7 +197,7 @@ export class CreateBoard extends BoardDialog<Created> {
           autocomplete="off"
           dir="auto"
           placeholder=${descriptionPrompt(this.kind, this.#isTemplate)}
-          .value=${live(this.#typedDescription ?? textOfHtml(this.#givenDescription))}
+          .value=${live(this.#typedDescription ?? writtenText(this.entityManager, this.#givenDescription))}
           @input=${(event: Event) => (this.#typedDescription = typedIn(event))}
         />
       </div>`;

@@ -1,4 +1,5 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
+import type { Markup } from '../../../shared/html_text';
 import type { DefaultView } from '../../../shared/protocol/fields/project';
 
 /** How a board, or a template, is to begin. */
@@ -10,7 +11,7 @@ export interface CreateOptions {
   /** The source is a template that somebody else shares. */
   importingSharedTemplate?: boolean | undefined;
   name?: string | undefined;
-  description?: string | null | undefined;
+  description?: Markup | null | undefined;
   /** Of a mind map. */
   style?: string | null | undefined;
   showMapStyleChooser?: boolean | undefined;

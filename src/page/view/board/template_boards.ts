@@ -29,7 +29,8 @@ export interface TemplateBoardsProps {
 
 const allKinds = ['PAPER', 'PROJECT', 'PROJECT_BOARD'] as const;
 
-const noteOf = (template: AnyBoard): string => template.getCaptionFromXML() || template.getDescriptionFromXML();
+const noteOf = (store: EntityStore, template: AnyBoard): string =>
+  template.getCaptionFromXML(store) || template.getDescriptionFromXML(store);
 
 /** The templates that the person can start from. */
 export class TemplateBoards extends ViewComponent<TemplateBoardsProps> {
@@ -67,7 +68,9 @@ export class TemplateBoards extends ViewComponent<TemplateBoardsProps> {
   protected override template(): TemplateResult {
     const { entityManager, lite } = this.props;
     const all = this.#kinds.flatMap((kind) => findTemplates(entityManager, kind));
-    const found = all.filter((one) => containsSubString(`${one.getName()} ${noteOf(one)}`, this.#searchText));
+    const found = all.filter((one) =>
+      containsSubString(`${one.getName()} ${noteOf(entityManager, one)}`, this.#searchText),
+    );
     const none = all.length
       ? i18n.getSingular('No template has these words.')
       : i18n.getSingular('No templates yet. Any board can be saved as one in its settings.');
@@ -115,7 +118,7 @@ export class TemplateBoards extends ViewComponent<TemplateBoardsProps> {
         ${drawBoardArt(template)}
         <span class="main">
           <strong class="clip"><bdi>${template.getName()}</bdi></strong>
-          ${lite ? nothing : html`<span class="small note"><bdi>${noteOf(template)}</bdi></span>`}
+          ${lite ? nothing : html`<span class="small note"><bdi>${noteOf(this.props.entityManager, template)}</bdi></span>`}
         </span>
         ${owner ? drawFace(owner, { size: 24 }) : nothing}
       </button>

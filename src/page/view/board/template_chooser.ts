@@ -31,7 +31,7 @@ export class TemplateChooser extends View<{ 'event:create-map': [templateId: str
   }
 
   async #inform(template: AnyBoard): Promise<void> {
-    const result = await openDialog(this.replaceView('information', new TemplateInformation(template)));
+    const result = await openDialog(this.replaceView('information', new TemplateInformation(this.store, template)));
     if (result && !this.isRemoved) this.trigger('event:create-map', template.id);
   }
 

@@ -186,7 +186,7 @@ export class HistoryView extends View {
     }
     if (news && inFocus)
       announce(
-        `${this.#parts.findAuthor(news)?.getFirstName() ?? ''}: ${writtenText(this.options.entityManager, markupOfMessage(news))}`,
+        `${this.#parts.findAuthor(news)?.getFirstName() ?? ''}: ${writtenText(this.options.entityManager, markupOfMessage(this.options.entityManager, news))}`,
       );
     this.readState.update();
   }

@@ -5,7 +5,7 @@ import { tellOnScreen } from '../../base/on_screen';
 import { setClock } from '../../base/test_page';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
-import { aChat, click, startChats, textsIn, timeAt } from './test_chat';
+import { aChat, click, recordOf, startChats, textsIn, timeAt } from './test_chat';
 import { canDragAttachment, canDragMessage } from './util';
 
 async function aSidebar() {
@@ -44,6 +44,17 @@ test('a chat that is begun without the service shows its own messages, also when
   click(el, '.discussions-list-item');
   await expect.poll(() => textsIn(el)).toEqual(['Hello']);
   expect(screen.calls).toEqual([]);
+});
+
+test('a row follows the name of whom its last message mentions', async () => {
+  const { screen, sidebar, el } = await aSidebar();
+  sidebar.openSidebar();
+  const eve = screen.put('USER', { _id: 'eve', fullname: 'eve.adams', status: 'PENDING' });
+  const text = 'Ask <entity type="USER" id="eve" mention="true">@Invited person</entity>';
+  screen.put('DISCUSSION_MESSAGE', recordOf(aChat(screen, ['ben']), 1, { text }));
+  await expect.poll(() => textsIn(el, '.discussions-list-item .small')).toEqual(['Ask @eve.adams']);
+  screen.changeElsewhere(eve, { fullname: 'Eve', status: 'ACTIVE' });
+  await expect.poll(() => textsIn(el, '.discussions-list-item .small')).toEqual(['Ask @Eve']);
 });
 
 test('hiding the person closes their chat and takes its row; re-adding brings it back', async () => {

@@ -1,12 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { AttachmentEntry, CommentEntry } from '../../../shared/protocol/fields/entries';
-import { textOfHtml } from '../../../shared/html_text';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
 import { toImage } from '../../base/emoji/convert';
 import type { SubView } from '../../base/halvoran/view';
-import type { EntityFinder } from '../../base/text/entity_names';
+import { type EntityFinder, writtenText } from '../../base/text/entity_names';
 import { clipText, getHTMLFromHalvoranXML, linkify, nl2br, trimLines } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
@@ -86,10 +85,14 @@ export const mayDeleteComment = (store: EntityStore, item: Item, comment: Commen
   mayChange(store, item, comment, 'remove');
 
 /** Somebody else has deleted the comment that is being edited. */
-export function handBackEdit(input: SubView | undefined, { text: before }: Pick<CommentEntry, 'text'>): void {
+export function handBackEdit(
+  store: EntityStore,
+  input: SubView | undefined,
+  { text: before }: Pick<CommentEntry, 'text'>,
+): void {
   if (!(input instanceof Input)) return;
   const text = input.getText();
-  tellDeletedWhileWriting(text === trimLines(before) ? '' : textOfHtml(text));
+  tellDeletedWhileWriting(text === trimLines(before) ? '' : writtenText(store, text));
 }
 
 /** An empty or unchanged text writes nothing. */

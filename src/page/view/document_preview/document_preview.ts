@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { View } from '../../base/halvoran/view';
 import { keepBeside } from '../../base/overlay/float';
+import type { EntityStore } from '../../collection/entities';
 import { Project } from '../../model/project';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawBoardArt } from '../board/board_art';
@@ -46,20 +47,21 @@ export class DocumentPreview extends View {
     const board = this.options.findBoard(anchor);
     if (!board) return;
     const hasStats = board instanceof Project;
-    render(drawCard(board, hasStats ? drawFolderStats(undefined) : nothing), this.el);
+    render(drawCard(this.options.entityManager, board, hasStats ? drawFolderStats(undefined) : nothing), this.el);
     document.body.append(this.el);
     this.#ends.push(keepBeside(anchor, this.el, { placement: 'bottom-start', onLost: () => this.#follow(null) }));
     if (!hasStats) return;
     const request = this.options.entityManager.getAPI().getProjectStats(board.id, ({ body }) => {
       const stats: StatusCounts | undefined = body?.stats;
-      if (this.#anchor === anchor) render(drawCard(board, stats ? drawFolderStats(stats) : nothing), this.el);
+      if (this.#anchor === anchor)
+        render(drawCard(this.options.entityManager, board, stats ? drawFolderStats(stats) : nothing), this.el);
     });
     this.#ends.push(() => request.abort());
   }
 }
 
-const drawCard = (board: AnyBoard, stats: unknown): TemplateResult =>
+const drawCard = (store: EntityStore, board: AnyBoard, stats: unknown): TemplateResult =>
   html`${drawBoardArt(board)}
     <h3 dir="auto">${board.getName()}</h3>
-    <p class="small muted" dir="auto">${board.getDescriptionFromXML()}</p>
+    <p class="small muted" dir="auto">${board.getDescriptionFromXML(store)}</p>
     ${stats}`;

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
+import type { Markup } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { mergedText } from '../../../shared/merged_text';
 import type { Right } from '../../../shared/protocol/rights';
@@ -25,7 +26,7 @@ import { drawPendingRows, type PendingRow } from './pending_rows';
 export const editorCode = lazy(() => import('../editor/markup_editor'));
 
 export interface Submission {
-  text: string;
+  text: Markup;
   notifiedUsers: { userId: string }[];
 }
 
@@ -129,7 +130,7 @@ export class Input extends View {
   }
 
   /** In its format, without the white space at its ends. */
-  getText(): string {
+  getText(): Markup {
     if (!this.#editor) return trimLines(this.#firstText());
     return this.#editor.isEmpty ? '' : trimLines(this.#editor.getValue());
   }

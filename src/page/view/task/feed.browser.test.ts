@@ -171,6 +171,16 @@ test('a comment shows the name that somebody who was invited gives themselves, a
   await expect.poll(() => find('.feed-item').textContent).toContain('Ask @Evelyn');
 });
 
+test('the history of a board tells its descriptions with the names of people', async () => {
+  const { screen, entityManager } = await startTask();
+  screen.put('USER', { _id: 'eve', fullname: 'Eve' });
+  const value = 'Ask <entity type="USER" id="eve" mention="true">@Invited person</entity>';
+  const record = { type: 'UPDATE_PROJECT_DESCRIPTION' as const, text: '', data: { oldValue: null, value } };
+  const model = screen.put('TASK_FEED_ITEM', { ...record, user: { _id: 'ben', fullname: 'Ben' } });
+  screen.show(new FeedItem({ entityManager, model }));
+  expect(textsOf('.feed-text')).toEqual(['Task Board description changed from to Ask @Eve.']);
+});
+
 test("a renaming is the board's only without a task, and names are shown as they were typed", async () => {
   const { screen, entityManager, task } = await startTask();
   const record = {

@@ -1,3 +1,4 @@
+import type { Markup } from '../../html_text';
 import type { ReactionEntry } from './entries';
 import type { DiscussionNameData } from './notification';
 import type { VideoServiceType } from './video_meeting';
@@ -43,8 +44,7 @@ export interface DiscussionMessageFields {
    * is news from this time on.
    */
   arrivedAt?: string;
-  /** Entity markup. */
-  text: string;
+  text: Markup;
   /** The same as plain text, for searching. */
   cleanText?: string;
   data: DiscussionMessageData;

@@ -1,4 +1,5 @@
 /** Records that stand in lists and fields of more than one kind of entity, and what all boards have in common. */
+import type { Markup } from '../../html_text';
 import type { PermissionMap } from '../permissions';
 import type { ReactionEntry } from './reaction';
 
@@ -58,7 +59,7 @@ export interface CommentEntry {
   addedAt: string;
   notifiedUsers: { userId: string }[];
   attachments: { attachmentId: string }[];
-  text: string;
+  text: Markup;
   reactions?: ReactionEntry[];
 }
 
@@ -97,7 +98,7 @@ export interface Presentation {
 /** The fields that all three kinds of boards store. */
 export interface BoardFields<G extends string = string> {
   name: string;
-  description: string | null;
+  description: Markup | null;
   members: BoardMember<G>[];
   archived: boolean;
   archivedAt: string | null;
@@ -115,7 +116,7 @@ export interface BoardFields<G extends string = string> {
   permissions?: PermissionMap;
   previewImageUrl?: string | null;
   thumbnailUrl?: string | null;
-  caption?: string | null;
+  caption?: Markup | null;
   lastUpdatedBy?: string | null;
   lastUpdatedAt?: string | null;
   /** Language code of a product template. */

@@ -55,6 +55,8 @@ export interface DiscussionNameData {
   boardName?: string;
   /** The members of an unnamed chat, without the reader. */
   userNames?: string[];
+  /** Who they are, in the same order. */
+  userIds?: string[];
 }
 
 /** What a notification is about. Names ending in "Xml" hold entity markup. */

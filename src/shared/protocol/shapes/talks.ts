@@ -41,6 +41,7 @@ const nameData = fields<DiscussionNameData>({
   discussionName: optional(text),
   boardName: optional(text),
   userNames: optional(texts),
+  userIds: optional(texts),
 });
 
 export const discussion: Checks<EntityFields['DISCUSSION']> = {

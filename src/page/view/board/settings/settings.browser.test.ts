@@ -109,6 +109,20 @@ test('an empty name writes nothing; a change from elsewhere leaves what is being
   expect(board.get('description')).toBe('Apples\nPears');
 });
 
+test('a description has the name that somebody who was invited gives themselves, and rests when it is only opened', async () => {
+  const screen = await startScreen();
+  const eve = screen.put('USER', { _id: 'eve', fullname: 'Next door', status: 'PENDING' });
+  const description = 'Ask <entity type="USER" id="eve" mention="true">@Invited person</entity> for plates';
+  show(screen, screen.aBoard('PROJECT', { description }));
+  await expect.element(button('Ask @Next door for plates')).toBeVisible();
+  screen.changeElsewhere(eve, { fullname: 'Eve', status: 'ACTIVE' });
+  await button('Ask @Eve for plates').click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(button('Ask @Eve for plates')).toBeVisible();
+  expect(screen.sent).toEqual([]);
+});
+
 test('a board is archived, brought back and deleted, each after a question', async () => {
   const screen = await startScreen();
   const board = screen.aBoard('PROJECT_BOARD');

@@ -1,7 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { View } from '../../../base/halvoran/view';
-import { textOfHtml } from '../../../../shared/html_text';
+import { writtenText } from '../../../base/text/entity_names';
 import { InlineEdit } from '../../../kit/inline_edit';
+import { followPeople } from '../../avatar/face_template';
 import { Input } from '../../input/input';
 import type { SettingsForm } from './form';
 
@@ -60,6 +61,7 @@ export class MarkupField extends View {
   ) {
     super();
     this.el.className = 'board-text keeps-short board-description';
+    followPeople(this, form.store, () => this.requestRender());
   }
 
   /** What is typed when the dialog closes is kept. */
@@ -103,7 +105,7 @@ export class MarkupField extends View {
 
   protected override template(): TemplateResult {
     const { name, empty } = this.options;
-    const text = textOfHtml(this.form.board.attributes[name] ?? '');
+    const text = writtenText(this.form.store, this.form.board.attributes[name] ?? '');
     if (!this.form.may(name)) return drawFixed(text, '');
     if (this.#input) return html`${this.slot('input')}`;
     return html`<div class="editable editable-click">

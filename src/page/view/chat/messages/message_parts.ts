@@ -12,7 +12,6 @@ import type { DiscussionMessage } from '../../../model/discussion_message';
 import type { User } from '../../../model/user';
 import type { ContentRecord, ShellEntityManager } from '../../app/contracts';
 import { makeAttachmentsDraggable } from '../../attachment/attachment_drag';
-import { followPeople } from '../../avatar/face_template';
 import { showWrittenText } from '../../comment/comments';
 import { attachEventHandlers } from '../../common/entity_links';
 import { drawTool } from '../../common/tool_button';
@@ -60,9 +59,11 @@ export class MessageParts {
     const { entityManager, discussion, currentAppContent, redraw } = options;
     this.#place = { entityManager, currentAppContent };
     this.#texts = new MessageTexts(
+      host,
+      entityManager,
       (markup, message, done) =>
         (message.isTypeUser() ? showWrittenText : getHTMLFromHalvoranXML)(markup, entityManager, done),
-      ({ id }) => redraw(id),
+      (message) => redraw(message?.id),
     );
     const redrawFiles = (): void => this.#withFiles.forEach(({ id }) => redraw(id));
     this.#thumbnails = new Thumbnails(
@@ -87,10 +88,6 @@ export class MessageParts {
       for (const message of changed) if (message.get('discussionId') === discussion.id) redraw(message.id);
       for (const message of removed) this.#withFiles.delete(message);
       if (this.#editing && removed.includes(this.#editing.message)) this.#endEditing();
-    });
-    followPeople(host, entityManager, () => {
-      this.#texts.forget();
-      redraw();
     });
     host.listenTo(Events, 'app:network', (state) => state === 'online' && this.#askForPictures());
   }

@@ -47,7 +47,7 @@ export class PeopleDiscussionsList extends View<{ drawn: [] }> {
       if (sidebar.mode) redraw();
     };
     this.el.className = 'people-list';
-    this.#texts = makePreviews(store, redraw);
+    this.#texts = makePreviews(this, store, redraw);
     this.#rows = new RowList<Discussion>(
       ({ id }) => id,
       (chat) => this.#drawRow(chat),

@@ -6,6 +6,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { localDayOf, today } from '../../../base/date/today';
 import { createMomentFast } from '../../../base/date/util';
 import { toImage } from '../../../base/emoji/convert';
+import type { View } from '../../../base/halvoran/view';
 import { highlightMatches } from '../../../base/search/util';
 import { clipPlain } from '../../../base/text/clip';
 import { drawHtml } from '../../../base/text/draw_html';
@@ -27,11 +28,13 @@ export interface RowLook {
 }
 
 /** A preview is text with emoji: the whole row is one button, which can hold no links. */
-export const makePreviews = (store: ShellEntityManager, onLate: () => void): MessageTexts =>
+export const makePreviews = (host: View, store: ShellEntityManager, redraw: () => void): MessageTexts =>
   new MessageTexts(
+    host,
+    store,
     (markup, _message, done) =>
       getHTMLFromHalvoranXML(markup, store, (shown) => done(toImage(escapeHtml(textOfHtml(shown)), false))),
-    onLate,
+    redraw,
   );
 
 function formatTime(time: string): string {

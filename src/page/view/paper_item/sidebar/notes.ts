@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
-import { textOfHtml } from '../../../../shared/html_text';
 import { Cache } from '../../../base/cache/cache';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { drawHtml } from '../../../base/text/draw_html';
+import { writtenText } from '../../../base/text/entity_names';
 import { trimLines } from '../../../base/text/util';
 import { rewritePlainNotes } from '../../../model/notes';
 import { showWrittenText } from '../../comment/comments';
@@ -177,7 +177,7 @@ export class NotesTab extends View {
     if (text !== trimLines(before)) {
       if (mayChange(this.#options))
         editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
-      else tellForbiddenWhileWriting(textOfHtml(text), model);
+      else tellForbiddenWhileWriting(writtenText(entityManager, text), model);
     }
     // Not before they are safe.
     this.#drafts.updateTaskAddNoteCache(model.id);

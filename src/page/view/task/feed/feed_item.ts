@@ -9,6 +9,7 @@ import { getFormattedDateShort } from '../../../base/date/util';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { getFeedItemText } from '../../../base/i18n/feed_item_text';
+import { writtenText } from '../../../base/text/entity_names';
 import { rememberFocus } from '../../../base/overlay/focus';
 import { drawHtml } from '../../../base/text/draw_html';
 import { getHTMLOfHistory } from '../../../base/text/entity_html';
@@ -105,7 +106,7 @@ export class FeedItem extends View<FeedItemEvents> {
 
   #onChange(): void {
     if (this.#edited && !this.#comment) {
-      handBackEdit(this.getView('input'), this.#edited);
+      handBackEdit(this.#options.entityManager, this.getView('input'), this.#edited);
       this.#close('input');
     }
     this.requestRender();
@@ -186,7 +187,8 @@ export class FeedItem extends View<FeedItemEvents> {
     const picture = this.#isCoverGone
       ? html`<p class="chat-comment-notice">${i18n.getSingular('This image has been deleted')}</p>`
       : url && html`<img class="feed-cover" src=${url} alt="" loading="lazy" @error=${onError} />`;
-    const markup = getFeedItemText(model.attributes) ?? model.get('text');
+    const wordsOf = (text: string): string => writtenText(this.#options.entityManager, text);
+    const markup = getFeedItemText(model.attributes, wordsOf) ?? model.get('text');
     return html`<p class="feed-text" dir="auto">${this.#htmlOf(markup, getHTMLOfHistory)}</p>
       ${picture}`;
   }

@@ -222,7 +222,7 @@ export class ChatComment extends View {
   #onChangeComments(): void {
     const stored = this.#findStored();
     if (!stored && this.#isStored) {
-      handBackEdit(this.getView('input'), this.comment);
+      handBackEdit(this.#entityManager, this.getView('input'), this.comment);
       return this.remove();
     }
     this.#isStored = stored !== undefined;
