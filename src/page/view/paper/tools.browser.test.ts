@@ -6,6 +6,7 @@ import type { PaperItem } from '../../model/paper_item';
 import '../../styles';
 import { snapWidth } from './columns/column';
 import { toggleLiveShare } from './header/live_share';
+import { StyleChooser } from './header/style_chooser';
 import type { MindMap } from './mindmap';
 import { showCategoryButton, showConnectionButton } from './multiselect_toolbar';
 import { SubHeader } from './sub_header';
@@ -186,6 +187,28 @@ test('the style changes only after a yes', async () => {
   await page.getByRole('button', { name: 'Yes, change' }).click();
   await expect.poll(() => map.model.getThemeId()).toBe('line');
 });
+
+test.each(['speed', 'box'])(
+  'a map in the style "%s" that has tried another one gets the look of new maps',
+  async (themeId) => {
+    const { map } = await openMap({ themeId });
+    const chooser = new StyleChooser(map);
+    const marked = (): (string | undefined)[] => {
+      chooser.render();
+      return [...chooser.el.querySelectorAll('[aria-current="true"]')].map(({ id }) => id);
+    };
+    expect([map.model.getThemeId(), marked()]).toEqual([themeId, ['box-style-button']]);
+    for (const [buttonId, styleId] of [
+      ['line-style-button', 'line'],
+      ['box-style-button', 'speed'],
+    ] as const) {
+      map.model.trigger('stylechooser:styleButtonClicked', buttonId);
+      await page.getByRole('button', { name: 'Yes, change' }).click();
+      await expect.poll(() => map.model.getThemeId()).toBe(styleId);
+      expect(marked()).toEqual([buttonId]);
+    }
+  },
+);
 
 test("switching voting off takes the visitors' vote along, in one update", async () => {
   const { screen, map } = await openMap({

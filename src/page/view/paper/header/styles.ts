@@ -15,7 +15,7 @@ export interface StyleEntry {
 
 export function styleEntries(): StyleEntry[] {
   const rows: [name: string, StyleId, MapFace, label: string][] = [
-    ['box', 'box', 'speed', i18n.getSingular('Box Map (Default)')],
+    ['box', 'speed', 'speed', i18n.getSingular('Box Map (Default)')],
     ['direction', 'direction', 'speed', i18n.getSingular('Direction Map')],
     ['line', 'line', 'speed', i18n.getSingular('Line Map')],
     ['descending-colour', 'descendingColour', 'speed', i18n.getSingular('Gradient Map')],
@@ -34,7 +34,7 @@ export function faceOf(map: Paper): MapFace {
 /** The first entry of each face. */
 export const faceEntries = (): StyleEntry[] =>
   styleEntries()
-    .filter(({ face, styleId }) => face !== 'speed' || styleId === 'box')
+    .filter(({ face, styleId }) => face !== 'speed' || styleId === 'speed')
     .map((entry) => (entry.face === 'speed' ? { ...entry, label: i18n.getSingular('Mind Map') } : entry));
 
 export const faceIcons: Readonly<Record<MapFace, string>> = {
