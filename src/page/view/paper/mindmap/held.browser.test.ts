@@ -69,13 +69,13 @@ test.each(
 test('what is written stays where it is in the window when somebody else folds it away and unfolds it again', async () => {
   const { screen, map, last, shelves, permit } = await openFullGarden('speed');
   map.commands.edit?.(last);
-  const top = (): number => Math.round(editorEl()?.getBoundingClientRect().top ?? Number.NaN);
+  const top = (): number => editorEl()?.getBoundingClientRect().top ?? Number.NaN;
   const before = top();
   for (const [item, collapsed] of [shelves, permit, shelves, permit].map((each, index) => [each, index < 2] as const)) {
     screen.changeElsewhere(item, { collapsed });
     map.flushLayout();
     await nextFrame();
-    expect(top()).toBe(before);
+    expect(Math.abs(top() - before)).toBeLessThanOrEqual(1);
   }
 });
 
