@@ -60,11 +60,14 @@ const boxOf = ({ id, left, top, shiftX, shiftY, width, height }: LayoutTreeNode)
   reactions: [],
 });
 
-function corePointsOf({ branchShape }: LayoutTreeNode, isRightToLeft: boolean): CorePoint[] {
+function corePointsOf({ branchShape, parent }: LayoutTreeNode, isRightToLeft: boolean): CorePoint[] {
   const length = branchShape?.getCurveLength() ?? 0;
-  const points = Array.from({ length: length ? edgeSamples : 0 }, (_, index) =>
+  const curve = Array.from({ length: length ? edgeSamples : 0 }, (_, index) =>
     branchShape?.getPointAtLength((index * length) / (edgeSamples - 1), 0),
   ).flatMap((point) => (point ? { X: point.x, Y: point.y } : []));
+  // Lengths count from the outer end. The line runs straight until it has passed the wider boxes beside its parent.
+  const stem = parent?.stem ? [{ X: parent.x + parent.shiftX, Y: parent.y + parent.shiftY }] : [];
+  const points = [...curve, ...stem];
   return (points[0]?.X ?? 0) < (points.at(-1)?.X ?? 0) === isRightToLeft ? points.reverse() : points;
 }
 

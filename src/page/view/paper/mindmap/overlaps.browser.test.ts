@@ -3,6 +3,8 @@ import { find } from '../../../base/test_page';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
+import { outlineRequestFor } from '../../paper_item/category_geometry';
+import { computeOutline } from '../../paper_item/category_outline';
 import { openMap, widePicture } from '../test_map';
 
 const at = (x: number, y: number) => ({ relative: { x, y } });
@@ -29,6 +31,20 @@ test('the lines to many children pass no wider box of their parent’s level', a
   const paths = twigs.map(({ branchShape }) => branchShape?.branchPath ?? []);
   expect(paths.flat().filter(({ x, y }) => box.contains(x, y))).toEqual([]);
   expect(paths.map(([start]) => start?.x)).toEqual(twigs.map(() => nodeOf(map, narrow).x));
+});
+
+test.each([1, -1])('a category stays in one frame when a sibling of its members is wider (%i)', async (x) => {
+  const { map, idea, add } = await openMap();
+  const narrow = add(idea, 'Narrow', at(x, 0));
+  const wide = add(idea, 'Wide', { ...at(x, 0), nodeWidth: 'user-w', width: 420 });
+  const twigs = [1, 2, 3].map(() => add(narrow, 'Twig', at(x, 0)));
+  expect(nodeOf(map, narrow).stem).not.toBe(0);
+  const outline = computeOutline(outlineRequestFor([narrow, ...twigs].map((item) => nodeOf(map, item)))) ?? '';
+  expect(outline.match(/M/g)).toHaveLength(1);
+  const { x: left, y, width, height } = map.layout.getBoundsForNode(nodeOf(map, wide));
+  const path = document.createElementNS('http://www.w3.org/2000/svg', 'path');
+  path.setAttribute('d', outline);
+  expect(path.isPointInFill({ x: left + width / 2, y: y + height / 2 })).toBe(false);
 });
 
 test('the lines of a map that becomes organic and free keep nothing of its columns', async () => {
