@@ -71,6 +71,8 @@ export abstract class LinkedPaperItem extends PicturedPaperItem {
         .filter(({ op, path }) => op === 'ADD' && path === '/linkedEntities/_p0').length;
       const next = calculateNextPaperItemTaskListPosition({ paperItem: this, entityManager });
       entry.listPosition = next + added * LIST_POSITION_INCREMENT;
+      // On an organic map the first one makes a box of a name.
+      if (!added && this.isNode() && !this.get('clearOfLines')) patches.update('clearOfLines', true);
     }
     patches.add('linkedEntities', entry);
     if (!builder) this.endEdit(entityManager, patches);

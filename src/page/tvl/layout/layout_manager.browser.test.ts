@@ -101,7 +101,7 @@ async function aWornMap(themeId: string, type: 'FULL' | 'PARTIAL', seed: number)
     ];
     const change = item === idea ? undefined : changes[next(10)];
     if (change) screen.changeElsewhere(item, change);
-    else add(item, 'Branch', { ...side, creationIndex: step });
+    else add(item, 'Branch', { ...side, creationIndex: step, clearOfLines: step % 2 === 0 });
     items = [idea, ...idea.getDescendantModels(screen.entityManager)];
     if (next(2)) layout.performLayout({ animate: false });
   }

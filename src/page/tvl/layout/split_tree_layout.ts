@@ -189,8 +189,8 @@ function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
 
 /**
  * At these heights a branch may need more room on its line than where it was put. And lines to siblings further up or down are still on
- * their way out beside a box: that moves on until it covers nothing of the names there, and in a rebuilt map nothing of the lines.
- * Answers whether one had to. Its own outline stays as it is for the next time: only the one for its parent moves along.
+ * their way out beside a box: that moves on until it covers nothing of the names there, and, but for what is older, of the lines. Answers
+ * whether one had to. Its own outline stays as it is for the next time: only the one for its parent moves along.
  */
 function moveOut(
   side: readonly LayoutTreeNode[],
@@ -207,7 +207,7 @@ function moveOut(
       for (let at = index + direction; ; at += direction) {
         const [sibling, end = 0] = [side[at], heights[at]];
         if (!sibling || Math.abs(end) <= Math.abs(y)) return false;
-        if (covers(node, y, sibling, end, isRebuilt)) return true;
+        if (covers(node, y, sibling, end, isRebuilt || isClearOfLines(node) || isClearOfLines(sibling))) return true;
         // Where one line is free, so are those beyond it.
         if (sibling.organic && !covers(node, y, sibling, end, true)) return false;
       }
@@ -223,6 +223,8 @@ function moveOut(
   }
   return hasMoved;
 }
+
+const isClearOfLines = ({ model }: LayoutTreeNode): boolean => model.get('clearOfLines') === true;
 
 /** Whether the box at this height lies on the name of a sibling whose line ends at the other height, or on the line itself. */
 function covers(box: LayoutTreeNode, y: number, sibling: LayoutTreeNode, end: number, countsLine: boolean): boolean {

@@ -33,6 +33,8 @@ interface Picture {
   nameEl: string;
   /** What a text stands in, and all of it; none where it has no such shape. */
   shapeOf?: (el: Element) => Element | null | undefined;
+  /** They hide the lines behind them. */
+  boxes?: readonly Element[];
   /** They lie on top of everything. */
   marks?: readonly Element[];
   /** Of letters, in pixels of the window; any when not given. */
@@ -45,6 +47,8 @@ interface Limits {
   touching?: number;
   /** Texts with the line of another item through them. */
   crossed?: number;
+  /** Boxes with the line of another item behind them. */
+  behind?: number;
   /** Texts that run out of their shape. */
   outside?: number;
   /** Texts with a mark on them. */
@@ -102,8 +106,13 @@ async function openMap(themeId: StyleId) {
   return { screen, shown, map, paper, idea };
 }
 
-/** Types main ideas and what stands below each of them, so that the program places them. */
-async function typeMap(themeId: StyleId, outline = garden, isLeft = false): Promise<MapScreen['content']> {
+/** Types main ideas and what stands below each of them, so that the program places them. In each row, every so-many-th is a box. */
+async function typeMap(
+  themeId: StyleId,
+  outline = garden,
+  isLeft = false,
+  boxEvery = Infinity,
+): Promise<MapScreen['content']> {
   const { shown, map, paper, idea } = await openMap(themeId);
   const items = (): readonly PaperItem[] => map.paperItems.filterByPaperId(paper.id).models;
   const find = (name: string) => vi.waitUntil(() => items().find((item) => item.getText() === name));
@@ -112,7 +121,8 @@ async function typeMap(themeId: StyleId, outline = garden, isLeft = false): Prom
     shown.takeKeys();
     if (isLeft && parent === idea) map.commands.insert?.({ parentId: idea.id, offset: -1 });
     else await hammer(['Tab']);
-    await hammer(children.flatMap((name) => [name, 'Enter', 'Enter']).slice(0, -1));
+    const next = (at: number): string => (at % boxEvery === 1 ? 'Shift+Enter' : 'Enter');
+    await hammer(children.flatMap((name, at) => [name, 'Enter', next(at)]).slice(0, -1));
     await find(children.at(-1) ?? '');
   };
   await type(idea, Object.keys(outline));
@@ -169,7 +179,8 @@ async function readMap(map: MapScreen['content']): Promise<Picture> {
   map.scroller.fit(false);
   const writings = await whenStill(() => writingsIn(map.el, nameEl));
   const shapeOf = (el: Element) => el.closest('.node')?.querySelector('.node-svg-shape');
-  return { writings, lines: linesIn(map.el, '.edge-svg-path'), ownersOf, names, nameEl, shapeOf };
+  const boxes = [...map.el.querySelectorAll('.node-svg-shape')];
+  return { writings, lines: linesIn(map.el, '.edge-svg-path'), boxes, ownersOf, names, nameEl, shapeOf };
 }
 
 async function openCanvas(): Promise<Picture> {
@@ -298,6 +309,7 @@ function faultsOf({
   names,
   nameEl,
   shapeOf = () => null,
+  boxes = [],
   marks = [],
   leastSize = 0,
 }: Picture): Record<keyof Limits, string[]> {
@@ -315,6 +327,14 @@ function faultsOf({
       const [owner] = ownersOf(writing.el);
       const line = lines.find((each) => !ownersOf(each.el).includes(owner) && crosses(each, writing));
       return line ? `the line to "${names.get(ownersOf(line.el)[0] ?? '')}" runs through ${quote(writing)}` : [];
+    }),
+    behind: boxes.flatMap((box) => {
+      const [owner] = ownersOf(box);
+      const { left, right, top, bottom } = box.getBoundingClientRect();
+      const isBehind = ({ x, y }: Point): boolean => x > left && x < right && y > top && y < bottom;
+      const line = lines.find((each) => !ownersOf(each.el).includes(owner) && each.points.some(isBehind));
+      const nameOf = (id = ''): string => `"${names.get(id)}"`;
+      return line ? `the line to ${nameOf(ownersOf(line.el)[0])} runs behind the box ${nameOf(owner)}` : [];
     }),
     outside: writings.flatMap((writing) => {
       const shape = shapeOf(writing.el);
@@ -396,7 +416,8 @@ const faultsOn = async (map: MapScreen['content']): Promise<string[]> =>
 const names = Object.values(garden)
   .flat()
   .filter(({ length }) => length < 24);
-const mainIdeas = (count: number) => Object.fromEntries(names.slice(0, count).map((name) => [name, []]));
+const mainIdeas = (count: number): Record<string, string[]> =>
+  Object.fromEntries(names.slice(0, count).map((name) => [name, []]));
 const holiday = {
   Hostel: [
     'Ask for a quiet room',
@@ -417,16 +438,19 @@ const holiday = {
   Pets: [],
 };
 
-test.each([
+test.each<[what: string, outline: Readonly<Record<string, readonly string[]>>, isLeft: boolean, boxEvery?: number]>([
   ['9 main ideas', mainIdeas(9), false],
+  ['9 main ideas, some of them boxes', mainIdeas(9), false, 3],
   ['20 main ideas, on the left', mainIdeas(20), true],
   ['12 ideas below one', { 'To do': names.slice(0, 12) }, false],
   ['20 ideas below one, on the left', { 'To do': names.slice(0, 20) }, true],
   ['an outline', garden, false],
   ['sentences among short names', holiday, false],
   ['sentences among short names, on the left', holiday, true],
-])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft) => {
-  const map = await typeMap('organic', outline, isLeft);
+  ['sentences among short names and boxes', holiday, false, 2],
+  ['an outline with boxes, on the left', garden, true, 3],
+])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft, boxEvery) => {
+  const map = await typeMap('organic', outline, isLeft, boxEvery);
   expect(await faultsOn(map)).toEqual([]);
   map.commands.runLocalCleanup?.();
   expect(await faultsOn(map)).toEqual([]);

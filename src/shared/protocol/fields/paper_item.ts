@@ -136,6 +136,11 @@ export interface PaperItemFields {
   sticker?: string | null;
   /** Bends of a line: `x` as a part of the way from start to end, `y` as the distance from the straight line. */
   controlPoints?: Point[] | null;
+  /**
+   * On organic maps no line runs under a box if either says so. A branch does since it was last typed, renamed or made a box: earlier ones
+   * stand where people know them.
+   */
+  clearOfLines?: boolean;
   createdBy?: string;
   /** How to show the creator where the person's record is not loaded. */
   createdByObject?: { _id: string; fullname: string; avatarUrl: string | null; avatarPalette: string | null };

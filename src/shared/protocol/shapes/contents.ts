@@ -199,6 +199,7 @@ export const paperItem: Checks<EntityFields['PAPER_ITEM']> = {
   boxShape: optional(orNull(oneOf(BoxShapes))),
   sticker: optional(textOrNull),
   controlPoints: optional(orNull(listOf(point))),
+  clearOfLines: optional(flag),
   createdBy: optional(text),
   createdByObject: optional(fields({ _id: text, fullname: text, ...avatar })),
   originalId: optional(text),

@@ -5,9 +5,11 @@ import { Events } from '../../../base/halvoran/events';
 import { find } from '../../../base/test_page';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { openMap, widePicture } from '../test_map';
 import { deleteImmediatelyKeepChildren } from './deleting';
-import { inOneStep } from './step';
+import { labelValues } from './adding';
+import { inOneStep, type ItemValues } from './step';
 import { seenOn, storedOn, travelOn } from './test_editing';
 
 const mouse = new TestMouse();
@@ -149,4 +151,40 @@ test.each(Object.keys(edits))('%s: an undo brings all places back, and so does a
     for (const _ of steps) await travel('redo');
     expect(places()).toEqual(after);
   }
+});
+
+const lights = 'Lights in the trees above the way to the river';
+
+test.each<[what: string, name: string, values: ItemValues, before: string[]]>([
+  ['the box has another name', 'Fence', labelValues('Gate'), [lights]],
+  ['its branch has another name', lights, labelValues('Lights in the trees above the water'), [lights]],
+  ['a name becomes a box', 'Fence', { boxShape: 'rounded' }, []],
+])('on an older map lines run under boxes until %s, and again after an undo', async (_what, name, values, before) => {
+  const { screen, map, idea } = await openMap({ themeId: 'organic' });
+  for (const [index, text] of ['Oars', 'Boathouse', 'Toilets', 'Fence', lights, 'Key'].entries()) {
+    const boxShape = text === 'Fence' && before.length ? 'rounded' : null;
+    screen.aBranch(idea, text, { relative: { x: 270, y: 112 * index - 106 }, boxShape });
+  }
+  Events.trigger('undo_manager/enable');
+  const travel = travelOn(map);
+  const underBoxes = (): string[] => {
+    map.runLayout({ animate: false });
+    const nodes = map.layout.visibleNodes.filter(({ parent }) => parent);
+    const boxes = nodes.filter(({ organic }) => !organic);
+    const isUnder = ({ branchShape }: LayoutTreeNode, box: LayoutTreeNode): boolean =>
+      branchShape?.branchPath?.some(({ x, y }) => map.layout.getBoundsForNode(box).contains(x, y)) ?? false;
+    return nodes
+      .filter((node) => boxes.some((box) => box !== node && isUnder(node, box)))
+      .map(({ model }) => model.getText());
+  };
+  expect(underBoxes()).toEqual(before);
+  const seen = seenOn(map);
+  const item = map.paperItems.filterByPaperId(map.model.id).models.find((each) => each.getText() === name) ?? idea;
+  inOneStep(map, (step) => step.update(item, values));
+  expect(underBoxes()).toEqual([]);
+  const after = seenOn(map);
+  await travel('undo');
+  expect(seenOn(map)).toEqual(seen);
+  await travel('redo');
+  expect(seenOn(map)).toEqual(after);
 });

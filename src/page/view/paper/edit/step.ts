@@ -37,7 +37,12 @@ type Writer = Pick<PaperView, 'model' | 'entityManager'> & Partial<Pick<PaperVie
 export const newItem = ({ model, entityManager }: Writer, attributes: ItemValues) =>
   ({
     entityType: 'PAPER_ITEM',
-    attributes: { paperId: model.id, createdBy: entityManager.user?.id ?? '', ...attributes },
+    attributes: {
+      paperId: model.id,
+      createdBy: entityManager.user?.id ?? '',
+      ...(attributes.type === 'node' && { clearOfLines: true }),
+      ...attributes,
+    },
     populateCreatedByObject: true,
   }) as const;
 
@@ -52,6 +57,14 @@ function placedPatches(item: PaperItem, patches: readonly Patch[]): readonly Pat
   if (!names.includes('relative') || names.includes('parentId')) return patches;
   if (names.every(isPlace)) return [updatePatch('parentId', item.getParentId()), ...patches];
   return patches.map((patch) => (patch.path === '/relative' ? withFrom(patch, item.get('relative')) : patch));
+}
+
+const shaping: readonly string[] = ['/text', '/richText', '/boxShape'];
+
+/** What gets another name or a box is from then on laid out with room for all lines, which an undo takes back. */
+function clearedPatches(item: PaperItem, patches: readonly Patch[]): readonly Patch[] {
+  const isNew = item.isNode() && !item.get('clearOfLines') && patches.some(({ path }) => shaping.includes(path));
+  return isNew ? [...patches, updatePatch('clearOfLines', true)] : patches;
 }
 
 /** Stores where branches stand, in the step that is open. */
@@ -88,7 +101,12 @@ export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = t
     patch: (entity, patches) => {
       if (!patches.length) return;
       if (patches.some(({ path }) => placing.includes(path))) place(entity, { ...entity.attributes });
-      entityManager.updateEntity({ entity, patches: placedPatches(entity, patches), batchId, undoable });
+      entityManager.updateEntity({
+        entity,
+        patches: clearedPatches(entity, placedPatches(entity, patches)),
+        batchId,
+        undoable,
+      });
     },
     keep: (draft) => {
       entityManager.keepDraft(draft, { batchId });

@@ -136,12 +136,14 @@ declare module 'vitest/internal/browser' {
 export async function hammer(keys: readonly string[]): Promise<unknown> {
   // The message that opens the line to the browser would be overtaken by those behind it.
   await cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Shift' });
-  const codes: Record<string, number> = { Tab: 9, Enter: 13 };
+  const codes: Record<string, number> = { Tab: 9, Enter: 13, 'Shift+Enter': 13 };
   return Promise.all(
     keys
       .flatMap((word) => (codes[word] ? [word] : word.split('')))
-      .flatMap((key) => {
-        const press = { key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0) };
+      .flatMap((pressed) => {
+        const [key = '', shift] = codes[pressed] ? pressed.split('+').toReversed() : [pressed];
+        const code = codes[key] ?? key.toUpperCase().charCodeAt(0);
+        const press = { key, windowsVirtualKeyCode: code, ...(shift && { modifiers: 8 }) };
         const text = key === 'Enter' ? '\r' : codes[key] ? '' : key;
         return [
           cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', ...press, text }),

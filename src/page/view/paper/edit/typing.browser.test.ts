@@ -115,7 +115,8 @@ test.each([
   await userEvent.keyboard('{F2}{Control>}b{/Control}a < b');
   end(map);
   const richText = { blocks: [{ text: 'a < b', inlineStyleRanges: [{ offset: 0, length: 5, style: 'BOLD' }] }] };
-  expect(written()).toMatchObject([{ data: { patches: [{ value: richText }, { path: '/text', value: 'a < b' }] } }]);
+  const patches = [{ value: richText }, { path: '/text', value: 'a < b' }, { path: '/clearOfLines', value: true }];
+  expect(written()).toMatchObject([{ data: { patches } }]);
 });
 
 test.each(['{F2}', '{Tab}'])('an edit begun with %s ends when the branch is deleted elsewhere', async (key) => {
