@@ -173,6 +173,9 @@ async function workOffline(ann: Colleague, ben: Colleague): Promise<void> {
   await rounds.openChat(ann, ben);
   await work.say(ann, ben, 'Written on the train');
   await rounds.closeChat(ann);
+  await rounds.openChat(ben, ann);
+  await work.say(ben, ann, 'Written after that');
+  await rounds.closeChat(ben);
   await ann.openBoard(boards.plan);
   await ann.click('Task');
   await ann.type('Borrow a tent', 'Enter');
@@ -216,8 +219,11 @@ async function getEveryChange(ben: Colleague, ann: Colleague): Promise<void> {
     await sign.waitFor({ state: 'attached' });
   }
 
+  await ben.find('button', 'Chats: 1 unread').waitFor();
   await rounds.openChat(ben, ann);
-  await ben.find('list', 'Messages').getByText('Written on the train').waitFor();
+  const messages = ben.find('list', 'Messages').getByRole('listitem');
+  const newest = async (): Promise<string> => (await messages.allInnerTexts()).slice(-3).join(' ');
+  await expect.poll(newest).toMatch(/1 new message.*Written on the train.*Written after that/s);
 }
 
 async function takeAway(ann: Colleague): Promise<void> {
