@@ -168,8 +168,7 @@ const nearestToMiddle = ({ scene, middle }: Canvas): Item | undefined =>
   );
 
 function resizeBy(canvas: Canvas, item: Item, { x, y }: Point): void {
-  const { scene, edits } = canvas;
-  if (item.get('locked') || scene.collectionOf(item) || !edits.check('update/width', [item])) return;
+  if (item.get('locked') || canvas.scene.collectionOf(item)) return;
   const pull = beginResize(canvas, item, { x: Math.abs(x), y: Math.abs(y) }, { x: 0, y: 0 });
   pull?.step({ x: x * 20, y: y * 20 }, new PointerEvent('pointermove'));
   pull?.end(false);
