@@ -82,9 +82,10 @@ export class Replica {
     else this.entities.set(id, { kind: held.kind, attributes });
   }
 
-  /** Clients delete a board by themselves when their person is no longer on it. */
+  /** Clients delete a board or chat by themselves when their person is no longer on it. */
   #hasLeft({ kind, attributes }: { kind: EntityKind; attributes: Json }, changed: Json): boolean {
-    return (kind === 'PROJECT' || kind === 'PAPER') && this.#isOn(attributes) && !this.#isOn(changed);
+    const isPlace = kind === 'PROJECT' || kind === 'PAPER' || kind === 'DISCUSSION';
+    return isPlace && this.#isOn(attributes) && !this.#isOn(changed);
   }
 
   #isOn({ members }: Json): boolean {

@@ -8,6 +8,7 @@ import { projectDefaults } from '../shared/protocol/fields/project';
 import type { PermissionMap } from '../shared/protocol/permissions';
 import type { Right } from '../shared/protocol/rights';
 import { Core } from './core/core';
+import { leaveTeam } from './core/team';
 import { FileStore } from './files/file_store';
 import { SqliteStorage } from './storage/sqlite_storage';
 import { ann, bob, service } from './test_people';
@@ -114,6 +115,18 @@ test('pictures within the notes of an earlier version become files, and drawings
   expect(task?.richNotes).toBe(notes(attachment?.url ?? ''));
   const answer = await fetch(`${service.url}${new URL(attachment?.url ?? '').pathname}`);
   expect([answer.headers.get('content-type'), Buffer.from(await answer.arrayBuffer())]).toEqual(['image/png', content]);
+});
+
+test('whoever has joined a team with an earlier version has their own pulse back when they leave it', async () => {
+  await ann.send('ADD_CONTACTS', { emails: ['dee@example.org'] });
+  const dee = await service.signUp('dee');
+  const pulse = async (): Promise<unknown> => (await dee.get('/api/v2/pulse')).body['discussions'];
+  const own = await pulse();
+  expect((await dee.post('/auth/signup/join-team', { token: ann.userId })).status).toBe(204);
+  service.core.storage.writeRecord('own-pulse', dee.userId, undefined);
+  Array.from(upgradeData(service.core));
+  service.core.change(dee, (work) => leaveTeam(work, dee.userId));
+  expect(await pulse()).toMatchObject([{ _id: list(own)[0]?.['_id'] }]);
 });
 
 test('a history of an earlier version names only people, and keeps the marks by which the others are shown', async () => {

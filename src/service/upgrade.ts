@@ -8,6 +8,7 @@ import { renewNames } from './core/people_in_texts';
 import { followArchived, followCategory } from './core/rules/contents';
 import { tidy } from './core/rules/folder';
 import { showLost } from './core/rules/trees';
+import { noteOwnPulse } from './core/team';
 import type { Work } from './core/work';
 import { wordsOfStored } from './core/words';
 import type { FileStore } from './files/file_store';
@@ -72,6 +73,7 @@ const stepsWith = (files: FileStore | undefined): Step[] => [
   ),
   throughAll('invited-people-in-descriptions', ['PAPER', 'PROJECT', 'PROJECT_BOARD'], renewNames),
   throughAll('invited-people-in-board-histories', ['TASK_FEED_ITEM'], renewDescription),
+  throughAll('own-pulses', ['DISCUSSION'], noteOwnPulse),
   ...(files
     ? [
         throughAll('pictures-in-notes', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], (work, id) =>

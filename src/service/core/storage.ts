@@ -125,6 +125,8 @@ export type RecordArea =
   | 'result'
   /** By newcomer: who had invited them when they signed up. */
   | 'inviters'
+  /** By member of a team: the pulse that waits until they leave it. */
+  | 'own-pulse'
   /** By deleted board: what its return has to put together again. */
   | 'deleted-board'
   /** By deleted item of a map or whiteboard: what went along with it. */

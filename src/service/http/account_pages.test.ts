@@ -1,8 +1,9 @@
 import { chromium, type Page } from 'playwright';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import { findChromium } from '../../../tools/chromium.js';
-import { startTestService, TestClient, type TestService } from '../test_service';
+import { Replica } from '../test_replica';
+import { type Json, list, set, startTestService, TestClient, type TestService } from '../test_service';
 import { Accounts } from './accounts';
 import { appCode, newAppSecret } from './secrets';
 
@@ -167,4 +168,80 @@ test('the authenticator app is on once its code was right, and off with the pass
   await press('confirm', { code: appCode(secret, Math.floor(Date.now() / 30_000)) });
   expect([(await press('off', { password: 'wrong' }))[0], await isOn()]).toEqual([422, true]);
   expect([(await press('off', credentials))[0], await isOn()]).toEqual([200, false]);
+});
+
+describe('whoever leaves a team, or is removed by its owner,', () => {
+  const post = (discussionId: string | undefined, text: string): Json => ({ discussionId, type: 'USER', text });
+  const pulseOf = async (client: TestClient): Promise<string> => {
+    const pulses = list((await client.init())['discussions']).filter(({ type }) => type === 'PULSE');
+    expect(pulses).toHaveLength(1);
+    return String(pulses[0]?.['_id']);
+  };
+  const postsOf = async (client: TestClient): Promise<unknown[]> => {
+    const { body } = await client.get(`/api/v2/discussions/${await pulseOf(client)}/discussion-messages`);
+    return list(body['discussionMessages']).map(({ text }) => text);
+  };
+  let people: TestClient[];
+  let presses: ((path: string, fields?: Record<string, string>, from?: string) => Promise<Response>)[];
+
+  beforeEach(async () => {
+    const ann = await service.signUp('ann');
+    await ann.update('USER', ann.userId, set('fullname', '<i>Ann'));
+    people = [ann];
+    presses = [];
+    for (const name of ['bob', 'cleo']) {
+      await ann.send('ADD_CONTACTS', { emails: [`${name}@example.org`] });
+      const client = await service.signUp(name);
+      await client.create('DISCUSSION_MESSAGE', post(await pulseOf(client), `own of ${name}`));
+      await client.post('/auth/signup/join-team', { token: ann.userId });
+      people.push(client);
+    }
+    for (const client of people) {
+      await client.create('DISCUSSION_MESSAGE', post(await pulseOf(client), `for the team ${client.userId}`));
+      await client.create('USER_GROUP', { name: 'Group', visibility: 'PLAN_MEMBERS', members: [] });
+      const entered = await fetch(await openAccountSite(client), { redirect: 'manual' });
+      const Cookie = entered.headers.get('set-cookie')?.split(';')[0] ?? '';
+      presses.push((path, fields = {}, Origin = service.url) => {
+        const body = new URLSearchParams(fields);
+        return fetch(`${service.url}/account/${path}`, { method: 'POST', headers: { Cookie, Origin }, body });
+      });
+    }
+  });
+
+  test.each([
+    ['themselves', 1, 'team/leave'],
+    ['the owner', 0, 'team/remove'],
+  ])('reads no more of it, and has their own pulse back: by %s', async (_, by, path) => {
+    const [ann, bob, cleo] = people as [TestClient, TestClient, TestClient];
+    const windows = await Promise.all(people.map((client) => Replica.of(client)));
+    const answer = await presses[by]?.(path, { userId: bob.userId });
+    expect([answer?.status, (await presses[by]?.(path, { userId: bob.userId }))?.status]).toEqual([200, 200]);
+    for (const window of windows) {
+      await window.catchUp();
+      // What somebody knew of a person whom they no longer meet stays with them.
+      expect((await window.differences()).filter((fault) => !fault.startsWith('USER '))).toEqual([]);
+    }
+    expect(await postsOf(bob)).toEqual(['own of bob']);
+    expect(await pulseOf(cleo)).toBe(await pulseOf(ann));
+    const groups = list((await bob.init())['userGroups']).map(({ createdBy }) => createdBy);
+    expect(groups).toEqual([bob.userId]);
+
+    await bob.news();
+    await ann.create('DISCUSSION_MESSAGE', post(await pulseOf(ann), 'secret'));
+    expect(JSON.stringify(await bob.news())).not.toContain('secret');
+    expect((await bob.post('/auth/signup/join-team', { token: ann.userId })).status).toBe(422);
+    await presses[2]?.('team/leave');
+    expect((await ann.init())['user']).toMatchObject({ teamOwner: null });
+  });
+
+  test('is taken out by nobody else, and by no other page', async () => {
+    const [ann, bob, cleo] = people as [TestClient, TestClient, TestClient];
+    const { userId } = bob;
+    expect((await presses[2]?.('team/remove', { userId }))?.status).toBe(403);
+    expect((await presses[0]?.('team/remove', { userId }, 'http://evil.example'))?.status).toBe(403);
+    expect((await presses[1]?.('team/leave', {}, 'null'))?.status).toBe(403);
+    await presses[0]?.('team/remove', { userId: ann.userId });
+    expect(new Set(await Promise.all([ann, bob, cleo].map(pulseOf))).size).toBe(1);
+    expect(await (await presses[1]?.('team/remove', { userId }))?.text()).not.toContain('<i>');
+  });
 });

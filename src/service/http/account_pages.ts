@@ -4,7 +4,10 @@ import { minuteMs } from '../../shared/days';
 import { escapeHtml } from '../../shared/html_text';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Core } from '../core/core';
+import type { Entity } from '../core/entity';
 import { Refusal } from '../core/refusal';
+import { leaveTeam, teamMembers } from '../core/team';
+import type { Delivery, Work } from '../core/work';
 import type { Account, Accounts } from './accounts';
 import { Page } from './answers';
 import { readBody } from './body';
@@ -20,21 +23,37 @@ interface Visitor {
   account: Account;
 }
 
-const form = (action: string, fields: string, button: string): string =>
-  `<form method="post" action="${root}/${action}"><p>${fields} <button>${button}</button></p></form>`;
+const form = (action: string, fields: string, button: string, label = button): string =>
+  `<form method="post" action="${root}/${action}"><p>${fields} <button aria-label="${label}">${button}</button></p></form>`;
 const codeField =
   '<input name="code" aria-label="Code" inputmode="numeric" autocomplete="one-time-code" placeholder="123456" required>';
 const passwordField =
   '<input name="password" aria-label="Password" type="password" autocomplete="current-password" placeholder="Password" required>';
 
-const overview = ({ email, account }: Visitor, error = ''): Page =>
+/** For whoever has joined a team, and for its owner. */
+function teamPart(work: Work, userId: string): string {
+  const owner = work.find('USER', work.find('USER', userId)?.teamOwner);
+  if (!owner) return '';
+  const isOwner = owner._id === userId;
+  const member = ({ _id, fullname }: Entity<'USER'>): string => {
+    const name = escapeHtml(fullname);
+    const fields = `<input type="hidden" name="userId" value="${escapeHtml(_id)}"><b>${name}</b>`;
+    return form('team/remove', fields, 'Remove', `Remove ${name}`);
+  };
+  return `<p>${isOwner ? 'These people share your team pulse.' : `You share the team pulse of <b>${escapeHtml(owner.fullname)}</b>.`}
+    Whoever leaves gets their own pulse back, and can’t join the team again.</p>
+    ${isOwner ? teamMembers(work, userId).map(member).join('') : form('team/leave', '', 'Leave')}`;
+}
+
+const overviewPage = ({ email, account }: Visitor, team: string, error: string): Page =>
   new Page(
     pageHtml(
       'Your account',
       `<p>Signed in as <b>${escapeHtml(email)}</b>.</p>
        <p>The authenticator app is <b>${account.appSecret ? 'on' : 'off'}</b>.</p>
        ${error && `<p class="error" role="alert">${escapeHtml(error)}</p>`}
-       ${account.appSecret ? form('app/off', passwordField, 'Turn off') : form('app/start', passwordField, 'Turn on')}`,
+       ${account.appSecret ? form('app/off', passwordField, 'Turn off') : form('app/start', passwordField, 'Turn on')}
+       ${team}`,
     ),
     { status: error ? 422 : 200 },
   );
@@ -81,10 +100,11 @@ const recoveryPage = (codes: readonly string[]): Page =>
     ),
   );
 
-/** The account site: people come with a one-time token and turn the authenticator app on or off. */
+/** The account site: people come with a one-time token, turn the authenticator app on or off, and leave their team. */
 export function accountPages(
   core: Core,
   accounts: Accounts,
+  push: (deliveries: readonly Delivery[]) => void,
 ): (request: IncomingMessage, url: URL, left: AbortSignal) => Promise<Page> {
   /** Secrets that are shown but not yet confirmed, by user. */
   const pending = new Map<string, string>();
@@ -96,6 +116,11 @@ export function accountPages(
     const account = email ? accounts.find(email) : undefined;
     return email && account ? { email, account } : undefined;
   }
+
+  const overview = (visitor: Visitor, error = ''): Page => {
+    const { userId } = visitor.account;
+    return overviewPage(visitor, teamPart(core.work({ userId }), userId), error);
+  };
 
   function enter(url: URL): Page {
     const token = accounts.beginVisit(url.searchParams.get('token') ?? '', sessionMs);
@@ -150,6 +175,11 @@ export function accountPages(
       const { userId: id, password, marketingEmails } = account;
       accounts.save(email, { userId: id, password, marketingEmails });
       return overview({ email, account: { userId: id, password, marketingEmails } });
+    }
+    if (path === '/team/leave' || path === '/team/remove') {
+      const leavingId = path === '/team/leave' ? userId : (fields.get('userId') ?? '');
+      push(core.change({ userId }, (work) => leaveTeam(work, leavingId)));
+      return overview(visitor);
     }
     throw new Refusal(404, 'NOT_FOUND');
   }

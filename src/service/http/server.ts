@@ -130,8 +130,8 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
     ...drawnExportHandlers(files, accounts),
     ...sharingHandlers(accounts, streams),
   };
-  const servePage = accountPages(core, accounts);
   const push = (deliveries: readonly Delivery[]): void => streams.push(deliveries);
+  const servePage = accountPages(core, accounts, push);
 
   function allowPage(request: IncomingMessage, response: ServerResponse): void {
     // A picture that was kept without the permission would not open in a drawing later.

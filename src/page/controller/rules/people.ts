@@ -21,11 +21,12 @@ export function leaveTeamWhenHidden(team: UserGroup, { entityManager }: RuledRun
   if (!isOpenToPlan) deleteLocally(entityManager, team);
 }
 
-/** Who leaves a plan leaves the teams that were open to it. */
-export function onChangeUserTeamOwner(user: User, { entityManager }: RuledRun): void {
+/** Who leaves a plan leaves the teams that were only open to it. */
+export function onChangeUserTeamOwner(user: User, run: RuledRun): void {
+  const { entityManager } = run;
   if (user.id !== entityManager.user?.id || user.get('teamOwner') !== null) return;
   for (const team of entityManager.getCollection('USER_GROUP').filterByVisibilities(['PLAN_MEMBERS'])) {
-    deleteLocally(entityManager, team);
+    leaveTeamWhenHidden(team, run);
   }
 }
 

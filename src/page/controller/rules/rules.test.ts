@@ -263,16 +263,18 @@ describe('what the signed-in user no longer sees', () => {
     expect(held('PROJECT')).toEqual(['p2']);
   });
 
-  it('are the teams of a plan that they leave', () => {
-    hold('USER_GROUP', { _id: 'g1', visibility: 'PLAN_MEMBERS', createdBy: me });
+  it('are the teams of a plan that they leave, but neither their own nor those that they belong to', () => {
+    hold('USER_GROUP', { _id: 'g1', visibility: 'PLAN_MEMBERS', createdBy: 'u2', members: people('u2') });
     hold('USER_GROUP', { _id: 'g2', visibility: 'MEMBERS', members: people(me) });
+    hold('USER_GROUP', { _id: 'g3', visibility: 'PLAN_MEMBERS', createdBy: me });
+    hold('USER_GROUP', { _id: 'g4', visibility: 'PLAN_MEMBERS', createdBy: 'u2', members: people(me) });
     const { user } = client.entityManager;
     if (!user) throw new Error('Nobody is signed in');
     tell(user, updatePatch('teamOwner', 'u2'));
     tell(user, updatePatch('teamOwner', 'u3'));
-    expect(held('USER_GROUP')).toEqual(['g1', 'g2']);
+    expect(held('USER_GROUP')).toEqual(['g1', 'g2', 'g3', 'g4']);
     tell(user, updatePatch('teamOwner', null));
-    expect(held('USER_GROUP')).toEqual(['g2']);
+    expect(held('USER_GROUP')).toEqual(['g2', 'g3', 'g4']);
   });
 
   it('is a task on no board that is no longer theirs', () => {

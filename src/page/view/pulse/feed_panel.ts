@@ -44,7 +44,8 @@ export class PulseFeedPanel extends View {
     this.#filterBy = dayFilters.find((filter) => filter === stored) ?? defaultFilterBy;
     this.el.className = 'pulse-feed-panel';
     const update = (): void => this.#update();
-    this.listenTo(discussion, 'change:members', update);
+    // Whoever was taken out gets another pulse, and no answer about this one.
+    this.listenTo(discussion, 'change:members', () => discussion.isLoggedInUserMember(entityManager) && update());
     this.listenTo(entityManager.getCollection('USER_GROUP'), 'settled', update);
     this.listenTo(Events, 'day:changed', update);
     followFaces(this, entityManager, update);
