@@ -86,6 +86,21 @@ test.each(Object.entries(happenings))(
   },
 );
 
+test('who sees a task of a public board on a map learns whom it is given to', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
+  await ann.invite('PROJECT', projectId, 'cleo');
+  const taskId = await ann.createTask({ name: 'Dig', projectId });
+  const paperId = await ann.createMap('Plan');
+  await ann.createBranch({ paperId, linkedEntities: [{ entityId: taskId, entityType: 'TASK' }] });
+  await ann.invite('PAPER', paperId, 'bob');
+  const window = await Replica.of(bob, { paperIds: [paperId] });
+  await ann.update('TASK', taskId, add('assigned', given(cleo)));
+  await window.catchUp();
+  expect(window.entities.get(cleo.userId)?.attributes).toMatchObject({ fullname: 'cleo', email: '' });
+  expect(await window.differences()).toEqual([]);
+});
+
 test('somebody who waits has the given name for those on a board with them, and for strangers none', async () => {
   const email = 'eve@example.org';
   const [dee, fay] = [await service.signUp('dee'), await service.signUp('fay')];

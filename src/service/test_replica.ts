@@ -122,7 +122,9 @@ export class Replica {
       kind === 'VIDEO_MEETING' || !(kind in pathWords) ? undefined : pathWords[kind as keyof typeof pathWords];
     const { status, body } = word ? await this.client.entity(word, id) : { status: 404, body: {} };
     // Nobody takes in a public board that they haven't opened.
-    const isLeft = kind === 'PROJECT' && isRecord(body['project']) && !this.#isOn(body['project']);
+    const opened = list(this.entities.get(this.client.userId)?.attributes['publicProjects']);
+    const isOpened = opened.some(({ projectId }) => projectId === id);
+    const isLeft = kind === 'PROJECT' && isRecord(body['project']) && !this.#isOn(body['project']) && !isOpened;
     if (status === 200 && !isLeft) this.load(body);
     else this.#drop(id);
   }

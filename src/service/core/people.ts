@@ -5,7 +5,7 @@ import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { type Entity, held } from './entity';
 import { asStranger, nameByAddress, seenBy } from './presented';
 import { invalid } from './refusal';
-import { memberIds, readersOfBoard, sharesPlace, teamMates } from './sight';
+import { memberIds, readersByMap, readersOfBoard, sharesPlace, teamMates } from './sight';
 import type { Work } from './work';
 
 /** What is written to a person's record when it is made; the rest comes with the account. */
@@ -75,11 +75,12 @@ export function tellGivenNames(work: Work, before: Place | undefined, after: Pla
   }
 }
 
-/** Whoever was invited has a name of their own now: visitors of their boards read that, too. */
+/** Whoever was invited has a name of their own now: those who only visit their boards, or see a task of them, read that, too. */
 export function tellOwnName(work: Work, { _id: id, fullname, status }: Entity<'USER'>): void {
   const known = work.acquaintances(id);
   const boards = (['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const).flatMap((kind) => work.linked(`${kind}.member`, id));
-  const readers = new Set(boards.flatMap((board) => readersOfBoard(work, board)));
+  const byMap = work.linked('PROJECT.member', id).flatMap((board) => readersByMap(work, held('PROJECT', board)));
+  const readers = new Set([...boards.flatMap((board) => readersOfBoard(work, board)), ...byMap]);
   const visitors = [...readers].filter((readerId) => readerId !== id && !known.has(readerId));
   const patches = [updatePatch('fullname', fullname), updatePatch('status', status)];
   work.tell(visitors, 'UPDATE_ENTITY', { type: 'USER', id, patches });
