@@ -1,5 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
-import type { Markup } from '../../../shared/html_text';
+import { escapeHtml, type Markup } from '../../../shared/html_text';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { EntityStore, ModelOf } from '../../collection/entities';
 import { isKnownGone, noteIfGone } from '../cache/gone';
@@ -109,6 +109,20 @@ export const writtenText = (entityManager: EntityStore, markup: Markup): string 
   textOfMarkup(parseEntityMarkup(markup.replace(/<br\s*\/?>/gi, '\n'), mentions), (element) =>
     mentionedName(entityManager, element),
   ).trim();
+
+/** What was typed over that plain text. Mentions that still stand in it stay mentions: their names are not for everybody who reads it. */
+export function retypedText(entityManager: EntityStore, typed: string, before: Markup): Markup {
+  let text = escapeHtml(typed);
+  let from = 0;
+  for (const [mention] of before.matchAll(/<entity [^<>]*>[^<]*<\/entity>/g)) {
+    const name = escapeHtml(writtenText(entityManager, mention));
+    const at = name ? text.indexOf(name, from) : -1;
+    if (at < 0) continue;
+    text = text.slice(0, at) + mention + text.slice(at + name.length);
+    from = at + mention.length;
+  }
+  return text;
+}
 
 interface Target {
   kind: NamedKind;

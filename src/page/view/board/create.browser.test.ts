@@ -107,6 +107,24 @@ test('the shell makes a copy that is asked for over the bus, with the looks of i
   expect(asking?.data).toEqual({ destinationPaperId: id, sourcePaperId: paper.id });
 });
 
+test('a copy keeps the mentions in its description, also when that is changed', async () => {
+  const screen = await startScreen();
+  screen.put('USER', { _id: 'eve', fullname: 'eve.adams', status: 'PENDING' });
+  const mention = '<entity type="USER" id="eve" mention="true">@Invited person</entity>';
+  const board = screen.aBoard('PROJECT', { description: `Ask ${mention} and ${mention}` });
+  screen.showShell();
+  Events.trigger('project/create/view', { createProjectFromProjectId: board.id });
+  const field = page.getByRole('textbox', { name: 'Description' });
+  await expect.element(field).toHaveValue('Ask @eve.adams and @eve.adams');
+  await field.fill('Ask @eve.adams & @eve.adams, too');
+  await press('Create Task Board');
+  await expect
+    .poll(() => screen.sent.find(({ type }) => type === 'CREATE_ENTITY')?.data)
+    .toMatchObject({
+      attributes: { description: `Ask ${mention} &amp; ${mention}, too` },
+    });
+});
+
 test('a map whose contents are refused says so, stops waiting and gets a central idea', async () => {
   const screen = await startScreen();
   const paper = makeBoard(screen.entityManager, 'PAPER', { name: 'Trip', source: { id: 'gone', how: 'template' } });

@@ -3,9 +3,9 @@ import { live } from 'lit-html/directives/live.js';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { escapeHtml, type Markup } from '../../../shared/html_text';
+import type { Markup } from '../../../shared/html_text';
 import { clipPlain } from '../../base/text/clip';
-import { writtenText } from '../../base/text/entity_names';
+import { retypedText, writtenText } from '../../base/text/entity_names';
 import { Project } from '../../model/project';
 import { updateUser } from '../../model/user_state';
 import type { ShellEntityManager } from '../app/contracts';
@@ -107,11 +107,11 @@ export class CreateBoard extends BoardDialog<Created> {
       return;
     }
     if (this.#people?.takeTyped() === false) return;
-    const typed = this.#typedDescription;
+    const [given, typed] = [this.#givenDescription, this.#typedDescription];
     const invitees = this.#people?.invitees ?? [];
     const board = makeBoard(entityManager, kind, {
       name,
-      description: (typed === undefined ? this.#givenDescription : escapeHtml(typed)).trim() || null,
+      description: (typed === undefined ? given : retypedText(entityManager, typed, given)).trim() || null,
       isTemplate: this.#isTemplate,
       source,
       invitees,
