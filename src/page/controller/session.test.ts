@@ -181,6 +181,24 @@ it('is ready before the disk is, and says whose the stores are only once the old
   expect(await DocStore.get('dbUpdateInProgress')).toBe(false);
 });
 
+it('does not bring back a map that somebody has left since everything was loaded anew', async () => {
+  const { session: first } = await start();
+  const other = new OtherClient(service);
+  await other.register();
+  const paperId = await other.create('PAPER', {});
+  await settled(first);
+  await first.entityManager.reloadEntity('PAPER', paperId);
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+  const { session: second } = await start();
+  const maps = second.entityManager.getCollection('PAPER');
+  await vi.waitFor(() => expect(maps.get(paperId)?.loaded).toBe(true));
+  maps.remove(maps.models);
+  await end(second);
+  const { session } = await start();
+  expect(session.entityManager.idsHeldInFull('PAPER')).toEqual([]);
+});
+
 it('keeps the window open after a load of everything until the next start can know its boards', async () => {
   const { session: first } = await start();
   const board = addBoard(first, 'Garden');

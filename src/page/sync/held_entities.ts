@@ -147,7 +147,7 @@ export class HeldEntities {
     await Promise.all([...this.databaseNames.map((kind) => this.core.databases.empty(kind)), this.#marks.clearAll()]);
   }
 
-  /** Before everything is loaded anew: however that ends, what was opened here belongs here. */
+  /** Before everything is loaded anew: however that ends, what was opened here belongs here, and nothing that has gone since. */
   keepOpened(): void {
     const lists = openedKinds.map((kind): [string, string[]] => [kind, this.idsHeldInFull(kind)]);
     void DocStore.set('openedBefore', Object.fromEntries(lists));
@@ -295,7 +295,7 @@ export class HeldEntities {
   }
 
   #forget(kind: OpenedKind, id: string): void {
-    this.#opened[kind].delete(id);
+    if (this.#opened[kind].delete(id)) this.keepOpened();
     if (kind === 'DISCUSSION') this.#marks.clearDate(id);
     else this.#marks.clear(loadedKeys[kind], id);
   }

@@ -49,6 +49,13 @@ it.each([
     '2026-03-08T03:30:00.000Z',
   ],
   ['America/New_York', time, before(48, 'HOURS'), '2026-03-07T13:00:00.000Z'],
+  // Due at 23:59 in London.
+  [
+    'Europe/Berlin',
+    { ...time, date: '2026-03-10T23:59:00.000Z' },
+    before(0, 'DAYS', '09:00'),
+    '2026-03-10T08:00:00.000Z',
+  ],
 ])('tells in %s when a reminder falls due', (timeZone, date, reminder, expected) => {
   expect(remindAtOf(reminder, date, timeZone)).toBe(expected);
 });

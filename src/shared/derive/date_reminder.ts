@@ -62,7 +62,10 @@ export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, tim
   if (!isRemindedByTime(date)) {
     const [hours = 0, minutes = 0] = (atTime ?? defaultAtTime).split(':').map(Number);
     const day = addDays(dayOfUserDate(date, timeZone), type === 'DAYS' ? -duration : 0);
-    return instantAt(day, hours * hourMs + minutes * minuteMs, timeZone);
+    const atTimeOf = (which: string): string => instantAt(which, hours * hourMs + minutes * minuteMs, timeZone);
+    // Further east, the end of a day lies in the next one. Nobody is reminded after it.
+    const isTooLate = date.hasTime && atTimeOf(day) > date.date;
+    return atTimeOf(isTooLate ? addDays(day, -1) : day);
   }
   if (type === 'DAYS') return shiftUserDate(date, -duration, timeZone).date;
   return toInstant(Date.parse(date.date) - duration * (type === 'HOURS' ? hourMs : minuteMs));

@@ -78,6 +78,17 @@ it('lines that several people type at the same time stand as each of them has ty
   }
 });
 
+it('has room for hundreds that are typed one above the other, below the members of another column', () => {
+  let list = items(0, step);
+  for (let count = 0; count < 300; count++) {
+    const nextItemId = list[1]?.id;
+    const { place, moved } = makeListPosition({ items: list, nextItemId, part: partOfTyped() });
+    expect(moved.size).toBe(0);
+    list = list.toSpliced(1, 0, { id: String(count), listPosition: place });
+    expect(inListOrder(list, (item) => item)).toEqual(list);
+  }
+});
+
 it('puts many members at even distances, whatever the size of the numbers', () => {
   expect(makePlaces(items(0, 1024), 1, 3)).toEqual({ places: [256, 512, 768], moved: new Map() });
   expect(makePlaces(items(8), 0, 2).places).toEqual([8 - 2 * step, 8 - step]);

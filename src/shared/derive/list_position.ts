@@ -59,25 +59,32 @@ interface Placement {
  */
 export const partOfTyped = (): number => (1 + Math.random()) / 16;
 
+/** The neighbour by which a new member stands when it takes only a part of the usual step. */
+type Side = 'previous' | 'next';
+
 /** The position that puts a member between its new neighbours, or at the end when none is named. */
 export function calculateListPosition(placement: Placement): number {
-  const { others, before } = gapOf(placement);
-  return positionAt(others, before, placement.part);
+  const { others, before, side } = gapOf(placement);
+  const [previous, next] = neighboursAt(others, before);
+  return between(previous, next, 1, placement.part, side)[0] ?? 0;
 }
 
 /** The same between neighbours that share a place: `moved` has the new ones that keep the members apart. */
 export function makeListPosition(placement: Placement): { place: number; moved: ReadonlyMap<string, number> } {
-  const { others, before } = gapOf(placement);
-  const { places, moved } = makePlaces(others, before, 1, placement.part);
+  const { others, before, side } = gapOf(placement);
+  const { places, moved } = makePlaces(others, before, 1, placement.part, side);
   return { place: places[0] ?? 0, moved };
 }
 
+/** Whoever goes on typing above a member needs the room above it, not that below the one before. */
 function gapOf({ items, previousItemId, nextItemId, ignoreItemId }: Placement): {
   others: readonly ListItem[];
   before: number;
+  side: Side;
 } {
   const others = items.filter(({ id }) => id !== ignoreItemId);
-  return { others, before: placeIn(others, previousItemId, nextItemId) };
+  const side = previousItemId || !nextItemId ? 'previous' : 'next';
+  return { others, before: placeIn(others, previousItemId, nextItemId), side };
 }
 
 /** How many of the items stand before the new member. */
@@ -112,11 +119,17 @@ const neighboursAt = (items: readonly ListItem[], count: number): [number | unde
 ];
 
 /** So many positions at even distances. */
-function between(previous: number | undefined, next: number | undefined, count: number, part = 1): number[] {
+function between(
+  previous: number | undefined,
+  next: number | undefined,
+  count: number,
+  part = 1,
+  side: Side = 'previous',
+): number[] {
   const isInside = previous !== undefined && next !== undefined;
   const step = part * (isInside ? (next - previous) / (count + 1) : LIST_POSITION_INCREMENT);
   const start = next === undefined ? LIST_POSITION_INCREMENT - step : next - count * step;
-  const first = previous === undefined ? start : previous + step;
+  const first = previous === undefined || (isInside && side === 'next') ? start : previous + step;
   return Array.from({ length: count }, (_, index) => first + index * step);
 }
 
@@ -129,6 +142,7 @@ export function makePlaces(
   before: number,
   count = 1,
   part = 1,
+  side: Side = 'previous',
 ): { places: number[]; moved: ReadonlyMap<string, number> } {
   const [previous, next] = neighboursAt(items, before);
   if (previous === undefined || next === undefined) {
@@ -146,7 +160,9 @@ export function makePlaces(
     listPosition - previous <= leastStep * (count + index + 1);
   const free = following.findIndex((item, index) => !isTight(item, index));
   const moving = following.slice(0, free < 0 ? following.length : free);
-  const places = between(previous, following[moving.length]?.listPosition, count + moving.length, part);
+  // Whoever has to move gets room for all that is still to come.
+  const [partOfStep, end] = [moving.length ? 1 : part, following[moving.length]?.listPosition];
+  const places = between(previous, end, count + moving.length, partOfStep, side);
   return {
     places: places.slice(0, count),
     moved: new Map(moving.map(({ id }, index) => [id, places[count + index] ?? 0])),
