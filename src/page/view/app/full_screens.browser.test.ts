@@ -473,15 +473,21 @@ test('ideas that are typed between others on an organic map push them apart', as
   expect(await faultsOn(map)).toEqual([]);
 });
 
-test.each([false, true])('pictures on an organic map hide no name and no line (on the left: %s)', async (isLeft) => {
-  const map = await typeMap('organic', holiday, isLeft);
+test.each<[where: string, isLeft: boolean, boxEvery?: number]>([
+  ['on the right', false],
+  ['on the left', true],
+  ['among boxes on the right', false, 3],
+  ['among boxes on the left', true, 3],
+])('pictures on an organic map hide no name and no line (%s)', async (_where, isLeft, boxEvery) => {
+  const map = await typeMap('organic', holiday, isLeft, boxEvery);
   const items = map.paperItems.filterByPaperId(map.model.id).models;
   for (const item of items.filter((each) => ['Breakfast', 'Bus', 'Food', 'Hostel'].includes(each.getText()))) {
     const coverImage = { largeUrl: widePicture, smallUrl: null, width: 150, height: 112 };
     map.entityManager.updateEntity({ entity: item, patches: updatePatches({ coverImage }) });
   }
   const hidden = async (): Promise<unknown[]> => {
-    const { writings, lines = [], names: texts, ownersOf } = await readMap(map);
+    const read = await readMap(map);
+    const { writings, lines = [], names: texts, ownersOf } = read;
     const pictures = [...map.el.querySelectorAll('.branch-image')].map((el) => el.getBoundingClientRect());
     expect(pictures).toHaveLength(4);
     const isHidden = ({ x, y }: Point): boolean =>
@@ -490,7 +496,7 @@ test.each([false, true])('pictures on an organic map hide no name and no line (o
       writings.filter(({ letters }) => letters.flat().some(isHidden)),
       lines.filter(({ points }) => points.some(isHidden)),
     ];
-    return [...named, ...led].map(({ el }) => texts.get(ownersOf(el)[0] ?? ''));
+    return [...faultsOf(read).behind, ...[...named, ...led].map(({ el }) => texts.get(ownersOf(el)[0] ?? ''))];
   };
   expect(await hidden()).toEqual([]);
   map.commands.runLocalCleanup?.();
