@@ -35,9 +35,14 @@ function seenPeople(
 }
 
 /** What somebody calls these people, by their ids. Nobody in particular, as the reader of a text for many, knows none of them. */
-export function namesFor(work: Work, readerId: string, userIds: readonly string[]): Map<string, string> {
+export function namesFor(
+  work: Work,
+  readerId: string,
+  userIds: readonly string[],
+  known: readonly string[] = [],
+): Map<string, string> {
   const users = userIds.flatMap((id) => work.find('USER', id) ?? []);
-  return new Map(seenPeople(work, users, readerId).map((user) => [user._id, nameFor(work, user, readerId)]));
+  return new Map(seenPeople(work, users, readerId, known).map((user) => [user._id, nameFor(work, user, readerId)]));
 }
 
 /** Those who are in somebody's sight as another member of the board; none for a visitor. */

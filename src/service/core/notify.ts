@@ -138,8 +138,9 @@ export function notifyOfBoard(
 export function discussionNameData(work: Work, discussion: Entity<'DISCUSSION'>, readerId = ''): DiscussionNameData {
   const { type, name, parentId, members } = discussion;
   const boardName = findBoard(work, parentId)?.entity.name;
-  const others = memberIds({ members }).filter((userId) => userId !== readerId);
-  const names = namesFor(work, readerId, others);
+  const together = memberIds({ members });
+  const others = together.filter((userId) => userId !== readerId);
+  const names = namesFor(work, readerId, others, together.includes(readerId) ? together : []);
   const people = { userNames: [...names.values()], userIds: [...names.keys()] };
   return { discussionType: type, discussionName: name, ...(boardName !== undefined && { boardName }), ...people };
 }

@@ -61,7 +61,12 @@ function messageFilter(work: Work, values: Values): (message: Message) => boolea
   const people = new Set(values.texts('createdByUserIds'));
   const isReply = values.has('replyDiscussionMessageId');
   const postId = values.optionalText('replyDiscussionMessageId') || null;
-  const nameOf = (id: string): string | undefined => namesFor(work, work.actor.userId, [id]).get(id);
+  // Thousands of messages name the same few people.
+  const names = new Map<string, string | undefined>();
+  const nameOf = (id: string): string | undefined => {
+    if (!names.has(id)) names.set(id, namesFor(work, work.actor.userId, [id]).get(id));
+    return names.get(id);
+  };
   /** Nobody searches for what the chat tells about itself, or for the markup of names. */
   const isHit = ({ type, text, cleanText }: Message, words: string): boolean =>
     type === 'USER' && searchable(cleanText ?? textOfHtml(withNames(text, nameOf))).includes(words);
