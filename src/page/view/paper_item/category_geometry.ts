@@ -66,7 +66,9 @@ function corePointsOf({ branchShape, parent }: LayoutTreeNode, isRightToLeft: bo
     branchShape?.getPointAtLength((index * length) / (edgeSamples - 1), 0),
   ).flatMap((point) => (point ? { X: point.x, Y: point.y } : []));
   // Lengths count from the outer end. The line runs straight until it has passed the wider boxes beside its parent.
-  const stem = parent?.stem ? [{ X: parent.x + parent.shiftX, Y: parent.y + parent.shiftY }] : [];
+  const stem = parent?.stem
+    ? [0.95, 0].map((part) => ({ X: parent.x + parent.shiftX + part * parent.stem, Y: parent.y + parent.shiftY }))
+    : [];
   const points = [...curve, ...stem];
   return (points[0]?.X ?? 0) < (points.at(-1)?.X ?? 0) === isRightToLeft ? points.reverse() : points;
 }
