@@ -132,14 +132,14 @@ export class Needs extends Emitter<{ changed: [] }> {
     }
   }
 
-  /** Whether the task is held and its board tells its changes to others only. */
+  /** Whether the task is held and its changes are told to others only. */
   #isUntold(id: string): boolean {
     const task = this.#store.getCollection('TASK').get(id);
     const board = task && this.#store.getCollection('PROJECT').get(task.get('projectId'));
     const user = this.#user();
-    const isOnMap = this.#store.getCollection('PAPER_ITEM').filterByLinkedTaskId(id).length > 0;
-    if (isOnMap || !user || !board?.isPublic() || board.isUserMember(user.id)) return false;
-    return !user.hasPublicDocument({ entityType: 'PROJECT', entityId: board.id });
+    if (!user || !board?.isPublic() || board.isUserMember(user.id)) return false;
+    if (user.hasPublicDocument({ entityType: 'PROJECT', entityId: board.id })) return false;
+    return this.#store.getCollection('PAPER_ITEM').filterByLinkedTaskId(id).length === 0;
   }
 
   #retrieve(answered: Map<string, boolean>, type: BoardKind | 'PAPER_ITEM', id: string, take?: () => void): boolean {
