@@ -214,8 +214,10 @@ describe('whoever leaves a team, or is removed by its owner,', () => {
   ])('reads no more of it, and has their own pulse back: by %s', async (_, by, path) => {
     const [ann, bob, cleo] = people as [TestClient, TestClient, TestClient];
     const windows = await Promise.all(people.map((client) => Replica.of(client)));
-    const answer = await presses[by]?.(path, { userId: bob.userId });
-    expect([answer?.status, (await presses[by]?.(path, { userId: bob.userId }))?.status]).toEqual([200, 200]);
+    const asked = await presses[by]?.(path, { userId: bob.userId });
+    expect([await asked?.text(), await pulseOf(bob)]).toEqual([expect.stringContaining('?</h1>'), await pulseOf(ann)]);
+    const sure = { userId: bob.userId, sure: 'yes' };
+    expect([(await presses[by]?.(path, sure))?.status, (await presses[by]?.(path, sure))?.status]).toEqual([200, 200]);
     for (const window of windows) {
       await window.catchUp();
       // What somebody knew of a person whom they no longer meet stays with them.
@@ -230,7 +232,7 @@ describe('whoever leaves a team, or is removed by its owner,', () => {
     await ann.create('DISCUSSION_MESSAGE', post(await pulseOf(ann), 'secret'));
     expect(JSON.stringify(await bob.news())).not.toContain('secret');
     expect((await bob.post('/auth/signup/join-team', { token: ann.userId })).status).toBe(422);
-    await presses[2]?.('team/leave');
+    await presses[2]?.('team/leave', { sure: 'yes' });
     expect((await ann.init())['user']).toMatchObject({ teamOwner: null });
   });
 
@@ -240,8 +242,8 @@ describe('whoever leaves a team, or is removed by its owner,', () => {
     expect((await presses[2]?.('team/remove', { userId }))?.status).toBe(403);
     expect((await presses[0]?.('team/remove', { userId }, 'http://evil.example'))?.status).toBe(403);
     expect((await presses[1]?.('team/leave', {}, 'null'))?.status).toBe(403);
-    await presses[0]?.('team/remove', { userId: ann.userId });
+    await presses[0]?.('team/remove', { userId: ann.userId, sure: 'yes' });
     expect(new Set(await Promise.all([ann, bob, cleo].map(pulseOf))).size).toBe(1);
-    expect(await (await presses[1]?.('team/remove', { userId }))?.text()).not.toContain('<i>');
+    expect(await (await presses[1]?.('team/remove', { userId, sure: 'yes' }))?.text()).not.toContain('<i>');
   });
 });

@@ -30,6 +30,8 @@ const codeField =
 const passwordField =
   '<input name="password" aria-label="Password" type="password" autocomplete="current-password" placeholder="Password" required>';
 
+const idField = (id: string): string => `<input type="hidden" name="userId" value="${escapeHtml(id)}">`;
+
 /** For whoever has joined a team, and for its owner. */
 function teamPart(work: Work, userId: string): string {
   const owner = work.find('USER', work.find('USER', userId)?.teamOwner);
@@ -37,12 +39,28 @@ function teamPart(work: Work, userId: string): string {
   const isOwner = owner._id === userId;
   const member = ({ _id, fullname }: Entity<'USER'>): string => {
     const name = escapeHtml(fullname);
-    const fields = `<input type="hidden" name="userId" value="${escapeHtml(_id)}"><b>${name}</b>`;
-    return form('team/remove', fields, 'Remove', `Remove ${name}`);
+    return form('team/remove', `${idField(_id)}<b>${name}</b>`, 'Remove', `Remove ${name}`);
   };
-  return `<p>${isOwner ? 'These people share your team pulse.' : `You share the team pulse of <b>${escapeHtml(owner.fullname)}</b>.`}
-    Whoever leaves gets their own pulse back, and can’t join the team again.</p>
+  return `<p>${isOwner ? 'These people share your team pulse.' : `You share the team pulse of <b>${escapeHtml(owner.fullname)}</b>.`}</p>
     ${isOwner ? teamMembers(work, userId).map(member).join('') : form('team/leave', '', 'Leave')}`;
+}
+
+/** There is no way back into a team. Nothing when the visitor can take that person out of none. */
+function teamQuestion(work: Work, visitorId: string, leavingId: string): Page | undefined {
+  const leaving = work.find('USER', leavingId);
+  const ownerId = leaving?.teamOwner;
+  if (!ownerId || ownerId === leavingId || ![ownerId, leavingId].includes(visitorId)) return undefined;
+  const isOwn = leavingId === visitorId;
+  const title = isOwn ? 'Leave the team?' : `Remove ${leaving.fullname} from your team?`;
+  const [action, button] = isOwn ? ['team/leave', 'Leave'] : ['team/remove', 'Remove'];
+  const text = isOwn ? 'You get your own pulse back, and' : 'They get their own pulse back, and';
+  const fields = `${idField(leavingId)}<input type="hidden" name="sure" value="yes">`;
+  return new Page(
+    pageHtml(
+      title,
+      `<p>${text} can’t join the team again.</p>${form(action, fields, button)}<p><a href="${root}/">Cancel</a></p>`,
+    ),
+  );
 }
 
 const overviewPage = ({ email, account }: Visitor, team: string, error: string): Page =>
@@ -178,6 +196,8 @@ export function accountPages(
     }
     if (path === '/team/leave' || path === '/team/remove') {
       const leavingId = path === '/team/leave' ? userId : (fields.get('userId') ?? '');
+      const question = fields.has('sure') ? undefined : teamQuestion(core.work({ userId }), userId, leavingId);
+      if (question) return question;
       push(core.change({ userId }, (work) => leaveTeam(work, leavingId)));
       return overview(visitor);
     }
