@@ -23,8 +23,12 @@ interface Visitor {
   account: Account;
 }
 
-const form = (action: string, fields: string, button: string, label = button): string =>
-  `<form method="post" action="${root}/${action}"><p>${fields} <button aria-label="${label}">${button}</button></p></form>`;
+const form = (action: string, fields: string, button: string): string =>
+  `<form method="post" action="${root}/${action}"><p>${fields} <button>${button}</button></p></form>`;
+/** One line of a list, with what can be done to it. */
+const row = (action: string, fields: string, name: string, button: string): string =>
+  `<form class="plain" method="post" action="${root}/${action}">
+    <p>${fields}<b>${name}</b> <button aria-label="${button} ${name}">${button}</button></p></form>`;
 const codeField =
   '<input name="code" aria-label="Code" inputmode="numeric" autocomplete="one-time-code" placeholder="123456" required>';
 const passwordField =
@@ -37,12 +41,11 @@ function teamPart(work: Work, userId: string): string {
   const owner = work.find('USER', work.find('USER', userId)?.teamOwner);
   if (!owner) return '';
   const isOwner = owner._id === userId;
-  const member = ({ _id, fullname }: Entity<'USER'>): string => {
-    const name = escapeHtml(fullname);
-    return form('team/remove', `${idField(_id)}<b>${name}</b>`, 'Remove', `Remove ${name}`);
-  };
-  return `<p>${isOwner ? 'These people share your team pulse.' : `You share the team pulse of <b>${escapeHtml(owner.fullname)}</b>.`}</p>
-    ${isOwner ? teamMembers(work, userId).map(member).join('') : form('team/leave', '', 'Leave')}`;
+  const member = ({ _id, fullname }: Entity<'USER'>): string =>
+    row('team/remove', idField(_id), escapeHtml(fullname), 'Remove');
+  return isOwner
+    ? `<p>These people share your team pulse:</p>${teamMembers(work, userId).map(member).join('')}`
+    : `<p>You share a team pulse:</p>${row('team/leave', '', `The team of ${escapeHtml(owner.fullname)}`, 'Leave')}`;
 }
 
 /** There is no way back into a team. Nothing when the visitor can take that person out of none. */
