@@ -34,6 +34,12 @@ const contactStamps = [
   'sentLastViewedAt',
 ];
 
+const comesWithTasks = new Set(['TASK', 'GROUP', 'PROJECT', 'REMINDER', 'DATE_REMINDER', 'DEPENDENCY']);
+
+/** Whose reminder or dependency it is. */
+const tasksOf = ({ taskId, entityId, predecessorTaskId, successorTaskId }: Entry): string[] =>
+  [taskId, entityId, predecessorTaskId, successorTaskId].filter((id) => typeof id === 'string');
+
 /** Where a client that is in step holds something else than the service, in memory or on its disk. */
 export function differences(machine: Machine, service: SimulatedService, engine: Engine): string[] {
   const { client, userId, name } = machine;
@@ -46,10 +52,11 @@ export function differences(machine: Machine, service: SimulatedService, engine:
   const boards = client.loadedBoards();
   const given = entitiesIn(core.init({ userId }, boards).join(''));
   const givenBesideMaps = entitiesIn(core.init({ userId }, { ...boards, paperIds: [] }).join(''));
-  for (const [id, { kind }] of given) {
-    // Screens ask for the history that they lack, and for tasks on a map that stand on a board of others.
+  for (const [id, { kind, record }] of given) {
+    // Screens ask for the history that they lack, and for tasks on a map that stand on a board of others, with what comes with these.
     const isAskedFor =
-      kind === 'TASK_FEED_ITEM' || (['TASK', 'GROUP', 'PROJECT'].includes(kind) && !givenBesideMaps.has(id));
+      kind === 'TASK_FEED_ITEM' ||
+      (comesWithTasks.has(kind) && !givenBesideMaps.has(id) && !tasksOf(record).some((task) => shown.has(task)));
     if (!shown.has(id) && !isAskedFor) faults.push(`${name} lacks ${kind} ${id}`);
   }
   for (const [id, { kind, record }] of shown) {

@@ -22,3 +22,8 @@ it.each(firstSeeds)(
     }
   },
 );
+
+it('expects of what comes with a task on a map no more than of the task itself', async () => {
+  const { faults } = await play({ seed: 91472, engine, steps: 100 });
+  expect(faults).toEqual([]);
+});
