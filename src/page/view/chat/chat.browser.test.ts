@@ -215,6 +215,20 @@ test('what slips in above other messages is marked until one has come by, also f
   expect(el.querySelector('.floating')).toBeNull();
 });
 
+test('people who write at the same moment get no marks, however slow their lines are', async () => {
+  const { el, screen, model, write } = await aWindow({ count: 1, seen: 99 });
+  await write('Coming?{Enter}');
+  const secondsAgo = (seconds: number): Promise<void> => {
+    const createdAt = new Date(Date.now() - seconds * 1000).toISOString();
+    screen.put('DISCUSSION_MESSAGE', { ...recordOf(model, 100 + seconds), createdAt });
+    return expect.poll(() => textsIn(el)).toContain(`Message ${100 + seconds}`);
+  };
+  await secondsAgo(10);
+  expect(textsIn(el, '.unread-marker')).toEqual([]);
+  await secondsAgo(60);
+  expect(textsIn(el, '.unread-marker')).toEqual([expect.stringContaining('new message')]);
+});
+
 test('what came late is there when the chat opens, however far above the newest page', async () => {
   const { screen, store } = await startChats();
   const model = aChat(screen, ['ben', 'cleo']);

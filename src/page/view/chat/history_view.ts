@@ -30,8 +30,8 @@ export interface ChatOptions {
 }
 
 const rowClass = 'history-message';
-/** What two people write at the same moment is on its way no longer than that. */
-const crossingMs = 2000;
+/** What people write at the same moment is on its way no longer than that, also over a slow line, where one message waits for the other. */
+const crossingMs = 15_000;
 
 /** The scrolling messages of a chat with the marks of what is unread. It listens for all its rows. */
 export class HistoryView extends View {
