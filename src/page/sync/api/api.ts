@@ -12,7 +12,7 @@ import { Events } from '../../base/halvoran/events';
 import { calculateServerTime } from '../../base/server_time/server_time';
 import type { Done, RequestHandle } from '../service_types';
 import type { AnswerBody } from './common';
-import { clientOf, ordinary, shownByCaller } from './operations';
+import { clientOf, long, ordinary, shownByCaller } from './operations';
 
 type DoneOf<N extends RouteName> = Done<AnswerBody<AnswerOf<N>>>;
 
@@ -45,16 +45,16 @@ const attachmentHolderWords = {
 const operations = clientOf({
   // A refusal must not start the reload that it would end.
   register: shownByCaller,
-  init: { ...shownByCaller, isLong: true },
+  init: { ...shownByCaller, ...long },
   sync: ordinary,
   status: ordinary,
   getServerTime: ordinary,
   log: ordinary,
-  getAllTasks: ordinary,
+  getAllTasks: long,
   getZonedTasks: ordinary,
-  getScheduledTasks: ordinary,
+  getScheduledTasks: long,
   getArchivedTasks: ordinary,
-  getPeopleTasks: ordinary,
+  getPeopleTasks: long,
   getPeopleArchivedTasks: ordinary,
   getTaskFeedItems: ordinary,
   getNotifications: ordinary,

@@ -119,6 +119,7 @@ it('gives up after thirty seconds', async () => {
 it.each<[string, boolean, (client: API, done: (result: ApiResult) => void) => unknown]>([
   ['everything', true, (c, done) => c.init({}, done)],
   ['a whole board', true, (c, done) => c.getEntity({ entityType: 'PAPER', entityId: 'a' }, done)],
+  ['the tasks of everybody', true, (c, done) => c.getAllTasks({ assignedAnybody: true }, done)],
   ['a task', false, (c, done) => c.getEntity({ entityType: 'TASK', entityId: 'a' }, done)],
   ['what was missed', false, (c, done) => c.getMessages({ start: 1 }, done)],
 ])('waits for the rest of an answer only where that is long: %s', async (_, isLong, call) => {

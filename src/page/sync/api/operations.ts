@@ -13,6 +13,8 @@ type Handling = Pick<CallOptions<RouteName>, 'skipDefaultErrorHandling' | 'isLon
 export const shownByCaller: Handling = { skipDefaultErrorHandling: true };
 /** Errors of the call are treated as everywhere. */
 export const ordinary: Handling = {};
+/** The answer has no end but that of what people have: a year of it takes minutes over a slow line. */
+export const long: Handling = { isLong: true };
 
 /** A client class with one operation for each of these routes. A class on top adds those that take their arguments otherwise. */
 export function clientOf<N extends RouteName>(
