@@ -10,6 +10,11 @@ const mark = (id: unknown, name: string): string =>
 
 test.each([
   ['people', (text: string) => withNames(text, () => 'Ann'), '<entity type="USER" id="a" '],
+  [
+    'people and hold a text',
+    (text: string) => withNames(text, () => 'Ann'),
+    '<entity type="USER" id="a">@Eve and more ',
+  ],
   ['tasks', withoutNames, '<entity type="TASK" id="a" '],
 ])('marks of %s that are never closed cost no more than their length', (_what, read, unclosed) => {
   const text = unclosed.repeat(40_000);

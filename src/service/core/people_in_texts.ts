@@ -5,8 +5,8 @@ import { attributesOf } from './entity';
 import { openNameOf } from './presented';
 import type { Work } from './work';
 
-/** As all writers mark a person in a text: a mention begins with "@". */
-const marks = /(<entity type="USER" id="([^"<>]+)"[^<>]*>)(@?)[^<]*/g;
+/** As all writers mark a person in a text: a mention begins with "@". Behind a mark that is never closed stands more than a name. */
+const marks = /(<entity type="USER" id="([^"<>]+)"[^<>]*>)(@?)[^<]*(?=<\/entity>)/g;
 const isMarked = (value: unknown): boolean => textsIn(value).some((text) => text.includes('<entity type="USER"'));
 
 type NameOf = (userId: string) => string | undefined;
