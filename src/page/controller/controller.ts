@@ -6,7 +6,7 @@ import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
 import { endDialogs } from '../base/overlay/modal';
 import type { ContentOptions } from '../base/router/content_options';
-import type { AnyEntity } from '../collection/entities';
+import type { AnyEntity, EntityStore } from '../collection/entities';
 import type { CollectionNotification } from '../collection/notification';
 import { Paper } from '../model/paper';
 import { Project } from '../model/project';
@@ -161,8 +161,8 @@ export class Controller implements SessionWindow {
     Events.trigger('app:reloaded');
   }
 
-  editsRefused(edits: readonly RefusedEdit[]): void {
-    this.#refusedWork.add(edits);
+  editsRefused(edits: readonly RefusedEdit[], store: EntityStore): void {
+    this.#refusedWork.add(edits, store);
   }
 
   setAside(): Promise<boolean> {

@@ -4,6 +4,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Alert } from '../base/alert/alert';
+import type { EntityStore } from '../collection/entities';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { Message } from '../sync/message';
 import { RefusedWork, refusedWords } from './refused_work';
@@ -57,13 +58,13 @@ it.each([
     ['One\nTwo'],
   ],
 ])('gives back %s', (_what, edits, words) => {
-  expect(refusedWords(edits)).toEqual(words);
+  expect(refusedWords(edits, String)).toEqual(words);
 });
 
 it('reads tags without an end in one go', () => {
   const text = '<a'.repeat(100_000);
   const before = performance.now();
-  expect(refusedWords([changed('TASK', 'a', updatePatch('text', text))])).toEqual([text]);
+  expect(refusedWords([changed('TASK', 'a', updatePatch('text', text))], String)).toEqual([text]);
   expect(performance.now() - before).toBeLessThan(2000);
 });
 
@@ -82,7 +83,7 @@ it.each([
   vi.useFakeTimers();
   const told = vi.spyOn(Alert, 'custom').mockReturnValue(undefined);
   onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
-  new RefusedWork().add([{ message, result: { ...result, status } }]);
+  new RefusedWork().add([{ message, result: { ...result, status } }], {} as unknown as EntityStore);
   vi.runAllTimers();
   expect(told).toHaveBeenCalledTimes(Number(isTold));
 });

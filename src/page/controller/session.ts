@@ -1,4 +1,5 @@
 import type { InitRequest } from '../../shared/protocol/routes';
+import type { EntityStore } from '../collection/entities';
 import type { API } from '../sync/api/api';
 import type { Service } from '../sync/api/service';
 import { addAllCollections } from '../sync/entity_kinds';
@@ -22,7 +23,7 @@ export interface SessionWindow {
   /** Everything has been loaded anew, in one turn: what is on screen has followed by itself. */
   reloadEnded(): void;
   /** The service did not take these edits: what they did is gone from the screen. */
-  editsRefused(edits: readonly RefusedEdit[]): void;
+  editsRefused(edits: readonly RefusedEdit[], store: EntityStore): void;
   /** The service was put back to an earlier state. Answers whether the local stores have been copied to a safe place. */
   setAside(): Promise<boolean>;
   /** Changes that the service has not got may be lost; a damaged file was kept under this name. */
@@ -78,7 +79,7 @@ export class Session extends Lifetime {
     this.recovery = new Recovery(this);
     this.entityManager.answeredUpTo = (sequenceNumber) => this.inbound.answeredUpTo(sequenceNumber);
     this.entityManager.onLoss = () => this.recovery.request({ reason: 'STORE_DAMAGED' });
-    this.entityManager.onRefused = (edits) => window.editsRefused(edits);
+    this.entityManager.onRefused = (edits) => window.editsRefused(edits, this.entityManager);
     this.own(() => {
       this.outboundMessageManager.destroy();
       this.inboundMessageManager.destroy();
