@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import { escapeHtml, type Markup } from '../../../shared/html_text';
+import { groupBy } from '../../../shared/group_by';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { EntityStore, ModelOf } from '../../collection/entities';
 import { isKnownGone, noteIfGone } from '../cache/gone';
@@ -112,16 +113,22 @@ export const writtenText = (entityManager: EntityStore, markup: Markup): string 
 
 /** What was typed over that plain text. Mentions that still stand in it stay mentions: their names are not for everybody who reads it. */
 export function retypedText(entityManager: EntityStore, typed: string, before: Markup): Markup {
-  let text = escapeHtml(typed);
+  const all = Array.from(before.matchAll(/<entity [^<>]*>[^<]*<\/entity>/g), ([mention]) => mention);
+  const mentions = groupBy(all, (mention) => escapeHtml(writtenText(entityManager, mention)));
+  // "@Eve" is not found inside "@Eve Adams".
+  const names = [...mentions.keys()].toSorted((a, b) => b.length - a.length);
+  const plain = escapeHtml(typed);
+  let text = '';
   let from = 0;
-  for (const [mention] of before.matchAll(/<entity [^<>]*>[^<]*<\/entity>/g)) {
-    const name = escapeHtml(writtenText(entityManager, mention));
-    const at = name ? text.indexOf(name, from) : -1;
-    if (at < 0) continue;
-    text = text.slice(0, at) + mention + text.slice(at + name.length);
-    from = at + mention.length;
+  for (let at = plain.indexOf('@'); at >= 0; at = plain.indexOf('@', Math.max(from, at + 1))) {
+    const name = names.find((one) => plain.startsWith(one, at) && !/^[\p{L}\p{N}]/u.test(plain.slice(at + one.length)));
+    const named = mentions.get(name ?? '');
+    if (!name || !named) continue;
+    // Several people may have the same name.
+    text += plain.slice(from, at) + (named.length > 1 ? named.shift() : named[0]);
+    from = at + name.length;
   }
-  return text;
+  return text + plain.slice(from);
 }
 
 interface Target {

@@ -110,18 +110,21 @@ test('the shell makes a copy that is asked for over the bus, with the looks of i
 test('a copy keeps the mentions in its description, also when that is changed', async () => {
   const screen = await startScreen();
   screen.put('USER', { _id: 'eve', fullname: 'eve.adams', status: 'PENDING' });
-  const mention = '<entity type="USER" id="eve" mention="true">@Invited person</entity>';
-  const board = screen.aBoard('PROJECT', { description: `Ask ${mention} and ${mention}` });
+  screen.put('USER', { _id: 'other', fullname: 'eve.adams Lee', status: 'PENDING' });
+  const [mention, other] = ['eve', 'other'].map(
+    (id) => `<entity type="USER" id="${id}" mention="true">@Invited person</entity>`,
+  );
+  const board = screen.aBoard('PROJECT', { description: `Ask ${mention}, ${mention} and ${other}` });
   screen.showShell();
   Events.trigger('project/create/view', { createProjectFromProjectId: board.id });
   const field = page.getByRole('textbox', { name: 'Description' });
-  await expect.element(field).toHaveValue('Ask @eve.adams and @eve.adams');
-  await field.fill('Ask @eve.adams & @eve.adams, too');
+  await expect.element(field).toHaveValue('Ask @eve.adams, @eve.adams and @eve.adams Lee');
+  await field.fill('Ask @eve.adams Lee & @eve.adams, not @eve.adamson');
   await press('Create Task Board');
   await expect
     .poll(() => screen.sent.find(({ type }) => type === 'CREATE_ENTITY')?.data)
     .toMatchObject({
-      attributes: { description: `Ask ${mention} &amp; ${mention}, too` },
+      attributes: { description: `Ask ${other} &amp; ${mention}, not @eve.adamson` },
     });
 });
 

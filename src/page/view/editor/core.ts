@@ -365,7 +365,7 @@ export class TextEditor {
       this.#options.onPasteFiles?.(files);
       return true;
     }
-    const isOwn = markup.includes('data-pm-slice') && !this.#form.isSingleLine;
+    const isOwn = markup.includes('data-pm-slice') && !(this.#form.isSingleLine && /[\r\n]/.test(text));
     if (this.#form.isPlain && !isOwn) {
       if (text) this.insertText(text);
       return true;

@@ -5,9 +5,11 @@ import type { ProjectFields } from '../../../../shared/protocol/fields/project';
 import type { Replaceable } from '../../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import type { View } from '../../../base/halvoran/view';
+import { writtenText } from '../../../base/text/entity_names';
 import type { EntityStore } from '../../../collection/entities';
 import { announce } from '../../../kit/announce';
 import { isChecked } from '../../common/dialog_parts';
+import { tellForbiddenWhileWriting } from '../../common/lost_words';
 import { drawSelect } from '../../widgets/select_template';
 import { changeBoard, setBoardField } from '../changes';
 import { type AnyBoard, mayOnBoard } from '../kinds';
@@ -53,7 +55,7 @@ export class SettingsForm {
 
   /** The same for a text that somebody else may be writing, too. */
   rewrite(name: 'description' | 'caption', text: string | null, before: string): void {
-    if (!this.may(name)) return;
+    if (!this.may(name)) return tellForbiddenWhileWriting(writtenText(this.store, text ?? ''), this.board);
     changeBoard(this.store, this.board, new PatchBuilder().rewrite(name, text, before).getPatches());
     this.markSaved(name);
   }

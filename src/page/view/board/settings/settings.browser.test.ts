@@ -123,6 +123,32 @@ test('a description has the name that somebody who was invited gives themselves,
   expect(screen.sent).toEqual([]);
 });
 
+test('a mention that is moved within a description stays one, and words that may no longer be written are given back', async () => {
+  const screen = await startScreen();
+  screen.put('USER', { _id: 'eve', fullname: 'Eve', status: 'PENDING' });
+  const mention = '<entity type="USER" id="eve" mention="true">@Invited person</entity>';
+  const board = screen.aBoard('PROJECT', { description: `Ask ${mention}` });
+  const settings = show(screen, board);
+  await button('Ask @Eve').click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('{Control>}a{/Control}');
+  await userEvent.cut();
+  await userEvent.keyboard('Please: ');
+  await userEvent.paste();
+  await userEvent.keyboard('{Enter}');
+  expect(patchesSent(screen).map(({ value }) => String(value).replace(/"[^"]*"/g, ''))).toEqual([
+    'Please: Ask <entity type= id= mention=>@Eve</entity>',
+  ]);
+  await button('Please: Ask @Eve').click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('{End} & Ben');
+  const { permissions } = screen.aBoard('PROJECT', {}, { role: 'READ_ONLY' }).attributes;
+  screen.changeElsewhere(board, { permissions });
+  settings.close();
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('You wrote:Please: Ask @Eve & Ben Copy');
+  await answer('Ok');
+});
+
 test('a board is archived, brought back and deleted, each after a question', async () => {
   const screen = await startScreen();
   const board = screen.aBoard('PROJECT_BOARD');
