@@ -1,15 +1,18 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { updatePatch } from '../../../shared/derive/change';
+import { toInstant } from '../../../shared/days';
 import { Events } from '../../base/halvoran/events';
+import { serverNow } from '../../base/server_time/server_time';
 import { linkDraft } from '../attachment/sources';
 import { aFile, drop, holdUploads, paste } from '../attachment/test_uploads';
 import { Chat } from './chat';
 import { DiscussionInput } from './chat_input';
-import { aChat, aFrame, click, recordOf, recordsOf, startChats, textsIn, timeAt } from './test_chat';
+import { aChat, aFrame, beginAt, click, recordOf, recordsOf, startChats, textsIn, timeAt } from './test_chat';
 
 async function aWindow({ count = 0, more = false, isAnswered = true, seen = -1 } = {}) {
   const { screen, store } = await startChats();
+  beginAt(100);
   const model = aChat(screen, ['ben', 'cleo']);
   if (seen >= 0) screen.user.setLastSeenDiscussionMessageCreatedAt(store, model.id, timeAt(seen));
   const chat = screen.show(new Chat({ entityManager: store, model }));
@@ -199,6 +202,7 @@ test('what slips in above other messages is marked until one has come by, also f
   arrive(110, 'ann');
   await expect.poll(() => textsIn(el).at(-1)).toBe('Message 110');
   expect(textsIn(el, '.unread-marker')).toEqual([]);
+  beginAt(111);
   arrive(105);
   await expect.poll(() => el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-105');
   await expect.poll(seenAt).toBe(timeAt(110));
@@ -215,18 +219,21 @@ test('what slips in above other messages is marked until one has come by, also f
   expect(el.querySelector('.floating')).toBeNull();
 });
 
-test('people who write at the same moment get no marks, however slow their lines are', async () => {
+test.each([
+  ['at the same moment, however slow the lines are', 10, false],
+  ['without a connection', 60, true],
+])('what others write is marked for whoever looks on only if it had to wait: %s', async (_, secondsAgo, isMarked) => {
   const { el, screen, model, write } = await aWindow({ count: 1, seen: 99 });
-  await write('Coming?{Enter}');
-  const secondsAgo = (seconds: number): Promise<void> => {
-    const createdAt = new Date(Date.now() - seconds * 1000).toISOString();
-    screen.put('DISCUSSION_MESSAGE', { ...recordOf(model, 100 + seconds), createdAt });
-    return expect.poll(() => textsIn(el)).toContain(`Message ${100 + seconds}`);
+  const arrive = async (id: string): Promise<void> => {
+    const createdAt = toInstant(Date.parse(serverNow()) - secondsAgo * 1000);
+    screen.put('DISCUSSION_MESSAGE', { ...recordOf(model, 101, { text: id }), _id: id, createdAt });
+    await expect.poll(() => textsIn(el)).toContain(id);
+    expect(el.querySelector('.unread-marker') !== null).toBe(isMarked);
   };
-  await secondsAgo(10);
-  expect(textsIn(el, '.unread-marker')).toEqual([]);
-  await secondsAgo(60);
-  expect(textsIn(el, '.unread-marker')).toEqual([expect.stringContaining('new message')]);
+  beginAt(110);
+  await arrive('Below the others');
+  await write('Coming?{Enter}');
+  await arrive('Above the answer');
 });
 
 test('what came late is there when the chat opens, however far above the newest page', async () => {

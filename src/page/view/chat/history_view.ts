@@ -178,7 +178,7 @@ export class HistoryView extends View {
     const { inFocus } = this.readState;
     const { user } = this.options.entityManager;
     const news = messages.findLast((message) => message.get('createdBy') !== user?.id);
-    if (news && (!inFocus || !this.#scroller.isAtEnd || this.#haveSlippedIn(messages))) {
+    if (news && (!inFocus || !this.#scroller.isAtEnd || this.#haveWaited(messages))) {
       // Who comes back finds the chat as they left it.
       if (!inFocus) this.#scroller.stopFollowing();
       const unread = this.#findUnread();
@@ -191,16 +191,14 @@ export class HistoryView extends View {
     this.readState.update();
   }
 
-  /** Something that others wrote a while ago now stands above what was there: that is easily missed, also by whoever looks on. */
-  #haveSlippedIn(messages: readonly DiscussionMessage[]): boolean {
+  /**
+   * Somebody had no connection when others wrote it. Much may come at once then, and some of it stand above what was there: that is
+   * easily missed, also by whoever looks on.
+   */
+  #haveWaited(messages: readonly DiscussionMessage[]): boolean {
     const { user } = this.options.entityManager;
-    const arrived = new Set(messages);
-    const below = this.history.shown.findLast((message) => !arrived.has(message))?.getCreatedAt() ?? '';
     const recently = toInstant(Date.parse(serverNow()) - crossingMs);
-    return messages.some(
-      (message) =>
-        message.get('createdBy') !== user?.id && message.getCreatedAt() < below && message.getCreatedAt() < recently,
-    );
+    return messages.some((message) => message.get('createdBy') !== user?.id && message.getCreatedAt() < recently);
   }
 
   #findUnread(): UnreadMark | undefined {

@@ -1,4 +1,5 @@
 import type { DiscussionMessageFields } from '../../../shared/protocol/fields/discussion_message';
+import { storeLocalServerTimeDifference } from '../../base/server_time/server_time';
 import { generateDiscussionUuid } from '../../base/uuid/util';
 import type { Discussion } from '../../model/discussion';
 import { type ScreenOptions, startScreen, type TestScreen } from '../../test_screen';
@@ -40,6 +41,10 @@ export function aChat(
 }
 
 export const timeAt = (minute: number): string => new Date(Date.parse(begun) + (minute + 1) * 60_000).toISOString();
+
+/** Sets the service's clock. */
+export const beginAt = (minute: number): void =>
+  storeLocalServerTimeDifference(Date.now() - Date.parse(timeAt(minute)));
 
 export const recordOf = (chat: Discussion, minute: number, given: Partial<DiscussionMessageFields> = {}) => ({
   _id: `message-${minute}`,
