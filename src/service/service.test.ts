@@ -1,6 +1,6 @@
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { randomUUID } from 'node:crypto';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { isRecord } from '../shared/json';
 import { dateReminderDefaults } from '../shared/protocol/fields/date_reminder';
@@ -686,6 +686,29 @@ test('a task comes with the dependencies of the board on which it stands', async
   const dependenciesOf = async (id: string): Promise<unknown[]> =>
     ids((await ann.entity('tasks', id)).body['dependencies'] ?? []);
   expect([await dependenciesOf(dig), await dependenciesOf(cook)]).toEqual([[dependency], []]);
+});
+
+test('of a public board, all maps with its tasks are looked for once in a batch, and for no box that goes from one of them', async () => {
+  const [projectId, paperId] = [await ann.createBoard('Plan'), await ann.createMap('Map')];
+  await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
+  await ann.send('ADD_PAPER_MEMBERS', {
+    paperId,
+    members: [{ _id: randomUUID(), email: await emailOf(bob), permissionGroup: 'DEFAULT' }],
+  });
+  const boxes: string[] = [];
+  for (let index = 0; index < 4; index++) {
+    const entityId = await ann.createTask({ projectId, name: 'Task' });
+    boxes.push(await ann.createBranch({ paperId, linkedEntities: [{ entityId, entityType: 'TASK' }] }));
+  }
+  const groupId = await ann.create('GROUP', { ...groupDefaults(), projectId });
+  const looking = vi.spyOn(service.core.storage, 'findTexts');
+  const change = (type: 'GROUP' | 'PAPER_ITEM', id: string, patch: Patch): Json =>
+    ann.message('UPDATE_ENTITY', { type, id, patches: [patch] });
+  await bob.news();
+  await ann.sync(...['a', 'b', 'c'].map((name) => change('GROUP', groupId, set('name', name))));
+  expect([looking.mock.calls.length, (await bob.news()).length]).toEqual([1, 3]);
+  await ann.sync(...boxes.slice(1).map((id) => change('PAPER_ITEM', id, set('deleted', true))));
+  expect(looking).toHaveBeenCalledTimes(1);
 });
 
 test('who sees only their own tasks on a board loses a dependency with the task that leaves it, wherever that goes', async () => {

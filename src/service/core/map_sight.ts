@@ -1,6 +1,6 @@
 import { missingIn } from '../../shared/missing_in';
 import { type Entity, type Held, held } from './entity';
-import { publicBoardIds, readersByMap, readersOf } from './sight';
+import { publicBoardIds, readersByMap, readersOf, readersOfBoard } from './sight';
 import type { Work } from './work';
 
 /** What decides over who sees tasks on a map. */
@@ -35,13 +35,31 @@ export function watchMaps(work: Work, before: Held, after: Held): () => void {
     for (const [id, saw] of boards) {
       const board = work.find('PROJECT', id);
       const one = board && held('PROJECT', board);
-      if (one) for (const userId of withoutSight(work, one, saw)) work.hide([one], userId);
+      // To look for all maps with its tasks takes long, and most often the same one shows more of them.
+      const still = one ? mapsOf(work, before).filter((map) => showsBoard(work, map, id)) : [];
+      const left = missingIn(
+        still.flatMap((map) => readersOfBoard(work, map)),
+        saw,
+      );
+      if (one) for (const userId of withoutSight(work, one, left)) work.hide([one], userId);
     }
   };
 }
 
 const withoutSight = (work: Work, one: Held, saw: readonly string[]): string[] =>
   saw.length ? missingIn([...readersOf(work, one), ...readersByMap(work, one)], [...new Set(saw)]) : [];
+
+/** The maps that the change is about. */
+function mapsOf(work: Work, { kind, entity }: Held): Entity<'PAPER'>[] {
+  const items = kind === 'TASK' ? work.linked('PAPER_ITEM.linked', entity._id) : kind === 'PAPER_ITEM' ? [entity] : [];
+  const ids = kind === 'PAPER' ? [entity._id] : items.map(({ paperId }) => paperId);
+  return [...new Set(ids)].flatMap((id) => work.find('PAPER', id) ?? []);
+}
+
+const showsBoard = (work: Work, map: Entity<'PAPER'>, projectId: string): boolean =>
+  work
+    .linked('PAPER_ITEM.paperId', map._id, { holding: '"TASK"' })
+    .some((item) => linkedTasks(item).some((id) => work.find('TASK', id)?.projectId === projectId));
 
 const linkedTasks = ({ linkedEntities }: Entity<'PAPER_ITEM'>): string[] =>
   (linkedEntities ?? []).flatMap(({ entityId, entityType }) => (entityType === 'TASK' ? entityId : []));

@@ -9,6 +9,8 @@ export interface Lookup {
   find<K extends EntityKind>(kind: K, id: string | null | undefined): Entity<K> | undefined;
   linked<N extends LinkName>(name: N, value: string | readonly string[]): Entity<LinkedKind<N>>[];
   linkedIds(name: LinkName, value: string): string[];
+  /** The maps that show tasks of the board. */
+  mapsShowing(projectId: string): readonly string[];
   readRecord(area: RecordArea, key: string): string | undefined;
 }
 
@@ -243,9 +245,11 @@ export function mapsWith(lookup: Lookup, one: Held): Entity<'PAPER'>[] {
   const isAround = kind === 'TASK' || kind === 'GROUP' || kind === 'DEPENDENCY';
   const board = kind === 'PROJECT' ? entity : isAround ? lookup.find('PROJECT', entity.projectId) : undefined;
   if (entity.deleted || !board || !isPublic(board)) return [];
-  const taskIds = kind === 'TASK' ? entity._id : lookup.linkedIds('TASK.projectId', board._id);
-  const ids = new Set(lookup.linked('PAPER_ITEM.linked', taskIds).map(({ paperId }) => paperId));
-  return [...ids].flatMap((id) => lookup.find('PAPER', id) ?? []);
+  const ids =
+    kind === 'TASK'
+      ? lookup.linked('PAPER_ITEM.linked', entity._id).map(({ paperId }) => paperId)
+      : lookup.mapsShowing(board._id);
+  return [...new Set(ids)].flatMap((id) => lookup.find('PAPER', id) ?? []);
 }
 
 /**

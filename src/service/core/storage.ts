@@ -85,6 +85,8 @@ export interface Storage {
    * them.
    */
   findNumbers(query: PlainQuery, path: readonly string[]): { id: string; number: number }[];
+  /** The different texts that they have under a name, in no order: that is quicker, too. */
+  findTexts(query: LinkQuery, name: string): string[];
   countEntities(query: LinkQuery): number;
   /** How long they are together. */
   countBytes(query: LinkQuery): number;

@@ -7,14 +7,13 @@ import { applyCustomMessage } from './client/custom';
 import { Corrections } from './client/corrections';
 import { createByClient } from './client/create';
 import { updateByClient } from './client/update';
-import type { Held } from './entity';
 import { requireGuestMessage } from './guests';
 import { invalid, Refusal } from './refusal';
 import { isId } from './shape';
 import { isGuest } from './sight';
 import { requireMessageSize } from './size';
 import { StorageFault } from './storage';
-import { type Delivery, Work } from './work';
+import { type Delivery, Work, WorkCache } from './work';
 
 type Message = Readonly<Record<string, unknown>>;
 
@@ -64,7 +63,7 @@ function applyFirst(
   const actor = { ...session, now: environment.now() };
   let count = 0;
   const apply = (goesOn: () => boolean, hasSavepoints: boolean): Delivery[] => {
-    const cache = new Map<string, Held>();
+    const cache = new WorkCache();
     const corrections = new Corrections();
     const results: MessageResult[] = [];
     const deliveries: Delivery[][] = [];

@@ -88,6 +88,11 @@ export class MemoryStorage implements Storage {
     });
   }
 
+  findTexts(query: LinkQuery, name: string): string[] {
+    const found = this.findEntities(query).map(({ text }) => (JSON.parse(text) as Record<string, unknown>)[name]);
+    return [...new Set(found)].filter((text) => typeof text === 'string' && text !== '') as string[];
+  }
+
   search({ limit, ...query }: LinkQuery, words: readonly string[]): Hit[] {
     const scoreOf = ({ title, rest }: Words): number => {
       if (words.every((word) => title.includes(word))) return title.startsWith(words[0] ?? '') ? 3 : 2;

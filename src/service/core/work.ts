@@ -91,6 +91,16 @@ export interface ChangeOptions {
   isWhole?: boolean;
 }
 
+/** What leads from a task board to the maps that show its tasks. */
+const toMaps: ReadonlySet<LinkName> = new Set(['TASK.projectId', 'PAPER_ITEM.linked', 'PAPER_ITEM.paperId']);
+
+/** What was read or written, for one piece of work after another in the same transaction. */
+export class WorkCache {
+  readonly held = new Map<string, Held>();
+  /** By task board: the maps that show its tasks. */
+  readonly mapsShowing = new Map<string, readonly string[]>();
+}
+
 /**
  * One piece of work on the stored entities, such as the changes of one client message. It reads, writes, draws the
  * consequences and addresses the messages that tell everybody who sees the entity. The caller holds the transaction.
@@ -99,16 +109,17 @@ export class Work implements Lookup {
   readonly actor: Actor;
   readonly environment: Environment;
   readonly storage: Storage;
-  /** What was read or written; a failed piece of work leaves nothing behind, so each has its own. */
   readonly #held: Map<string, Held>;
+  readonly #mapsShowing: Map<string, readonly string[]>;
   readonly #written = new Set<string>();
   readonly #messages: Addressed[] = [];
 
-  constructor(storage: Storage, environment: Environment, actor: Actor, cache = new Map<string, Held>()) {
+  constructor(storage: Storage, environment: Environment, actor: Actor, cache = new WorkCache()) {
     this.storage = storage;
     this.environment = environment;
     this.actor = actor;
-    this.#held = cache;
+    this.#held = cache.held;
+    this.#mapsShowing = cache.mapsShowing;
   }
 
   /** The entity whatever its state. */
@@ -160,6 +171,16 @@ export class Work implements Lookup {
 
   linkedIds(name: LinkName, value: string): string[] {
     return this.storage.findIds({ name, value });
+  }
+
+  mapsShowing(projectId: string): readonly string[] {
+    let found = this.#mapsShowing.get(projectId);
+    if (!found) {
+      const tasks = this.linkedIds('TASK.projectId', projectId);
+      found = tasks.length ? this.storage.findTexts({ name: 'PAPER_ITEM.linked', value: tasks }, 'paperId') : [];
+      this.#mapsShowing.set(projectId, found);
+    }
+    return found;
   }
 
   readRecord(area: RecordArea, key: string): string | undefined {
@@ -362,6 +383,7 @@ export class Work implements Lookup {
   /** After a failure: the store was taken back, so what was held of it is no longer true. */
   forget(): void {
     for (const id of this.#written) this.#held.delete(id);
+    this.#mapsShowing.clear();
   }
 
   #write(before: Held | undefined, after: Held): string {
@@ -374,6 +396,7 @@ export class Work implements Lookup {
       { id: entity._id, kind, text },
       { isNew: !before, words: changedWords(before, after), ...links },
     );
+    if ([...links.added, ...links.removed].some(({ name }) => toMaps.has(name))) this.#mapsShowing.clear();
     noteFiles(this, before, after);
     return text;
   }

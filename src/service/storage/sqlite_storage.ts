@@ -256,6 +256,12 @@ export class SqliteStorage implements Storage {
     return [...numbers].flatMap(([id, found]) => (found === undefined ? [] : { id, number: found }));
   }
 
+  findTexts(query: LinkQuery, name: string): string[] {
+    const { where, values } = conditions(query);
+    const sql = `SELECT DISTINCT text ->> ? AS found FROM links JOIN entities ON row = entity WHERE ${where}`;
+    return this.#all(sql, [`$.${JSON.stringify(name)}`, ...values]).flatMap(({ found }) => text(found) || []);
+  }
+
   countBytes(query: LinkQuery): number {
     const { where, values } = conditions(query);
     const sql = `SELECT sum(octet_length(text)) AS bytes FROM links JOIN entities ON row = entity WHERE ${where}`;

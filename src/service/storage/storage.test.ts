@@ -87,6 +87,13 @@ describe.for([
     ]);
   });
 
+  test('reads the different texts that entities have under a name', () => {
+    const texts = ['{"on":"a"}', '{"on":"ä"}', '{"on":"a"}', '{"on":""}', '{"on":null}', '{}'];
+    for (const [index, text] of texts.entries()) write(storage, `t${index}`, [link(`text${index}`, '')], [], text);
+    const value = texts.map((_, index) => `text${index}`);
+    expect(storage.findTexts({ name: 'TASK.projectId', value }, 'on').toSorted()).toEqual(['a', 'ä']);
+  });
+
   test('finds what holds all words, best and newest first', () => {
     const put = (id: string, createdAt: string, title: string, rest = ''): void => {
       const words = { title, rest, createdAt };
