@@ -76,6 +76,16 @@ test('a look is handed down here at once, while the service is only told to do t
   expect(undoManager.undoStack).toHaveLength(1);
 });
 
+test('names that get the box of the branch above them hide no lines from then on, until an undo', async () => {
+  const { screen, shelves, boards, travel } = await openGarden({ themeId: 'organic' });
+  screen.changeElsewhere(shelves, { boxShape: 'rounded' });
+  screen.show(new StyleTab({ entityManager: screen.entityManager, models: [shelves] }));
+  find('#propagateStyleButton').click();
+  expect(boards.attributes).toMatchObject({ boxShape: 'rounded', clearOfLines: true });
+  await travel('undo');
+  expect([boards.get('boxShape'), boards.get('clearOfLines')]).toEqual([null, undefined]);
+});
+
 test('a relationship follows its ends, hides with them, is labelled in place and deleted after a question', async () => {
   const { screen, map, shelves, boards, permit, written } = await openGarden();
   map.commands.addRelationship?.(boards, permit);
