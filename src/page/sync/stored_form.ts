@@ -4,8 +4,11 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Attributes } from '../../shared/protocol/patch';
 import { conf } from '../base/conf';
 
-/** Grows when what the disk holds of the service's records may be wrong. The places of branches were, before 2. */
-const edition = 2;
+/**
+ * Grows when what the disk holds of the service's records may be wrong. The places of branches were, before 2; before 3 nobody was told of
+ * tasks that they only see on maps.
+ */
+const edition = 3;
 
 /** What was stored under another one is fetched anew, once. */
 export const storedVersion = (): string => `${conf.source.version} (${edition})`;
