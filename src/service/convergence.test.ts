@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { minuteMs } from '../shared/days';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import type { ProjectPermissionGroup } from '../shared/protocol/fields/project';
@@ -322,6 +323,26 @@ test.for([1, 2, 3, 4, 5, 6, 7, 8])(
     await play(seed, shownSteps, boards, ann, bob, { paperId, branches, tasks });
   },
 );
+
+test('whoever sees one task of a public board on a map is not told whenever somebody works on the others', async () => {
+  const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+  const projectId = await ann.createBoard('Public');
+  await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
+  const [shown = '', ...others] = await Promise.all(
+    ['shown', 'first', 'second'].map((name) => ann.createTask({ name, projectId })),
+  );
+  const paperId = await ann.createMap('Shared');
+  await ann.invite('PAPER', paperId, 'bob');
+  await ann.createBranch({ paperId, linkedEntities: [{ entityId: shown, entityType: 'TASK' }] });
+  await bob.news();
+  // Who changed a board last is noted once a minute.
+  service.clock.aheadMs += 2 * minuteMs;
+  await ann.update('TASK', others[0] ?? '', set('name', 'renamed'));
+  await ann.create('DEPENDENCY', { projectId, predecessorTaskId: others[0], successorTaskId: others[1] });
+  expect(await bob.news()).toEqual([]);
+  await ann.update('TASK', shown, set('name', 'renamed'));
+  expect(await bob.news()).toHaveLength(1);
+});
 
 test('categories come and go with the tasks of a member who sees no others', async () => {
   const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];

@@ -144,6 +144,8 @@ export class Replica {
           const [has, should] = [held.attributes[name], attributes[name]].map((value) => JSON.stringify(value));
           // Rights of its own lie idle on a task that has come to a board.
           if (name === 'permissions' && should === undefined) continue;
+          // Nor is anybody told of who works on a board that they only know by a task on a map.
+          if (kind === 'PROJECT' && name.startsWith('lastUpdated') && !this.#isOn(attributes)) continue;
           if (has !== should) faults.push(`${kind} ${id} ${name}: ${has} instead of ${should}`);
         }
       }

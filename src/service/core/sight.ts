@@ -239,16 +239,20 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly stri
   }
 }
 
-/** The maps of anybody that show the task, or any task of the public board on which the entity stands. */
+/** The maps of anybody that show the task, or one that the dependency joins; of a public board and its categories, any task. */
 export function mapsWith(lookup: Lookup, one: Held): Entity<'PAPER'>[] {
   const { kind, entity } = one;
   const isAround = kind === 'TASK' || kind === 'GROUP' || kind === 'DEPENDENCY';
   const board = kind === 'PROJECT' ? entity : isAround ? lookup.find('PROJECT', entity.projectId) : undefined;
   if (entity.deleted || !board || !isPublic(board)) return [];
+  const showing = (taskIds: string | readonly string[]): string[] =>
+    lookup.linked('PAPER_ITEM.linked', taskIds).map(({ paperId }) => paperId);
   const ids =
     kind === 'TASK'
-      ? lookup.linked('PAPER_ITEM.linked', entity._id).map(({ paperId }) => paperId)
-      : lookup.mapsShowing(board._id);
+      ? showing(entity._id)
+      : kind === 'DEPENDENCY'
+        ? showing([entity.predecessorTaskId, entity.successorTaskId])
+        : lookup.mapsShowing(board._id);
   return [...new Set(ids)].flatMap((id) => lookup.find('PAPER', id) ?? []);
 }
 

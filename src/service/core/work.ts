@@ -239,7 +239,8 @@ export class Work implements Lookup {
     const after: Held = held<EntityKind>(kind, entity as Entity);
 
     const saw = readersOf(this, before);
-    const sawByMap = readersByMap(this, before);
+    // Who works on a board, and when, is for those who open it.
+    const sawByMap = isVersioned ? readersByMap(this, before) : [];
     const watched = watchLimitedSight(this, before, after);
     const hideOnMaps = watchMaps(this, before, after);
     this.#write(before, after);
