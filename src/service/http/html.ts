@@ -9,7 +9,7 @@ const style = `
   input { font: inherit; padding: .4rem .75rem; border: 1px solid #818e8a; border-radius: 8px; }
   button { font: inherit; font-weight: 600; padding: .4rem 1.25rem; border: 1px solid #007b58; border-radius: 8px; }
   button { background: #007b58; color: #fff; cursor: pointer; } button:hover { background: #006247; }
-  .plain button { background: #fff; color: #172b26; border-color: #818e8a; } .plain button:hover { background: #edf2f0; }
+  .plain button { flex: none; background: #fff; color: #172b26; border-color: #818e8a; } .plain button:hover { background: #edf2f0; }
   .plain p { display: flex; align-items: center; justify-content: space-between; gap: 1rem; margin: 0; }
   .plain { padding: .5rem 0; border-top: 1px solid #dee3e1; }
   a { color: #00684b; } ::placeholder { color: #566460; } :focus-visible { outline: 2px solid #007b58; outline-offset: 2px; }

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { Cache } from '../../base/cache/cache';
 import { View } from '../../base/halvoran/view';
 import { DiscussionInput } from '../chat/chat_input';
 import { signedInUser } from '../common/signed_in';
@@ -13,6 +14,17 @@ export interface PulseFormOptions extends PulseOptions {
   onEditPreviousMessage: () => void;
 }
 
+/** What somebody has half written stays with them when they get another pulse, as after leaving a team. */
+function draftOfPulse({ entityManager, discussion }: PulseOptions): string {
+  const id = 'own-pulse';
+  const drafts = new Cache({ entityManager });
+  // Earlier versions kept it by the pulse.
+  const former = drafts.getTaskAddCommentCache(discussion.id);
+  if (former) drafts.updateTaskAddCommentCache(id, former);
+  drafts.updateTaskAddCommentCache(discussion.id);
+  return id;
+}
+
 /** The signed-in person's face beside the box in which they write a pulse or a comment. */
 export class PulseForm extends View {
   constructor(private readonly options: PulseFormOptions) {
@@ -21,7 +33,7 @@ export class PulseForm extends View {
     this.el.className = 'pulse-form';
     const kind = replyDiscussionMessageId
       ? { replyDiscussionMessageId, draftId: replyDiscussionMessageId, placeholder: i18n.getSingular('Add comment') }
-      : { draftId: model.id, autoFocus: false };
+      : { draftId: draftOfPulse(options), autoFocus: false };
     this.addView(
       'input',
       new DiscussionInput({ entityManager, model, onSent, onEditPreviousMessage, ...kind }),

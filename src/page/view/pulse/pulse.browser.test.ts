@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Cache } from '../../base/cache/cache';
 import { Events } from '../../base/halvoran/events';
 import { setClock } from '../../base/test_page';
 import { type ServiceCall, startScreen, type TestScreen } from '../../test_screen';
@@ -100,6 +101,21 @@ test('a half-written comment outlives a change of members, and Enter does not se
   expect(screen.sent.filter(({ type }) => type === 'CREATE_ENTITY')).toMatchObject([
     { data: { attributes: { text: 'Well\ndone', replyDiscussionMessageId: 'Sawing' } } },
   ]);
+});
+
+test('a half-written pulse stays with whoever gets another one, as after leaving a team', async () => {
+  const screen = await start();
+  new Cache(screen).updateTaskAddCommentCache('pulse', 'Back');
+  const home = showPulse(screen);
+  await page.getByRole('textbox').click();
+  await userEvent.keyboard('{End} soon');
+  home.remove();
+  const pulses = screen.entityManager.getCollection('DISCUSSION');
+  const pulse = pulses.get('pulse');
+  if (pulse) screen.changeElsewhere(pulse, { deleted: true });
+  screen.put('DISCUSSION', { _id: 'other', type: 'PULSE', members: membersOf('ann') });
+  showPulse(screen);
+  await expect.element(page.getByRole('textbox')).toHaveTextContent('Back soon');
 });
 
 test('a file without words is a pulse too, and is shown although yesterday was chosen, also next time', async () => {
