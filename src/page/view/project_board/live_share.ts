@@ -20,15 +20,20 @@ function haveSameIds(a: readonly string[], b: readonly string[]): boolean {
  */
 export function shareLive(host: ProjectBoard, { scroller }: Canvas): void {
   const { model, entityManager } = host;
+  /** There while somebody is followed, or slides are shown: perhaps on another computer of the same person. */
   let ownZoom: number | undefined;
   const followLead = (): void => {
-    host.isLed = host.settings.presenterActive === true || bar.isFollowingPresenter();
-    if (host.isLed) ownZoom ??= scroller.zoom;
-    else if (ownZoom !== undefined) {
-      scroller.zoomTo(ownZoom, false);
-      ownZoom = undefined;
+    if (host.settings.presenterActive || bar.isFollowingPresenter()) {
+      ownZoom ??= scroller.zoom;
+      return;
     }
+    if (host.isLed && ownZoom !== undefined) scroller.zoomTo(ownZoom, false);
+    host.isLed = false;
+    ownZoom = undefined;
   };
+  host.listenTo(Events, 'presenter:requestSelection', (request) => {
+    if (ownZoom !== undefined && 'ids' in request && request.fit) host.isLed = true;
+  });
   const updatePresentation = debounce(
     () => updateLiveShare(entityManager, model, { selected: host.selection }),
     presentationPauseMs,

@@ -103,6 +103,15 @@ test.each(['their own slides', 'somebody else'])('Whoever was led by %s gets the
   expect(host.settings.lastZoom ?? 0.5).toBe(0.5);
 });
 
+test('Slides that somebody shows on another computer leave the zoom here alone', async () => {
+  const { screen, board } = await start();
+  const { host, canvas } = showBoard(screen, board, 0.5);
+  host.updateSettings('presenterActive', true);
+  canvas.scroller.zoomTo(0.8, false);
+  host.updateSettings('presenterActive', false);
+  expect(canvas.scroller.zoom).toBe(0.8);
+});
+
 test('Whoever draws the picture sees no other board, and is told what those are called that are linked here', async () => {
   const { screen, board } = await start();
   screen.changeElsewhere(screen.user, { status: 'RENDERER' });

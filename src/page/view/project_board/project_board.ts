@@ -43,7 +43,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
 
   /** There once the elements are. */
   canvas: Canvas | undefined;
-  /** Slides or somebody else lead through the board: its zoom is not the person's own. */
+  /** Slides or somebody else have zoomed the board: its zoom is not the person's own. */
   isLed = false;
   readonly #projectBoardItemId: string | undefined;
   readonly #editorTabId: EntityTab | undefined;
