@@ -101,6 +101,24 @@ test('who sees a task of a public board on a map learns whom it is given to', as
   expect(await window.differences()).toEqual([]);
 });
 
+test('whom the description of a board mentions is known there by name, also after leaving it, and nobody else is', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.invite('PROJECT', projectId, 'cleo');
+  const dee = await service.signUp('dee');
+  const mentions = [cleo, dee].map(
+    ({ userId }) => `<entity type="USER" id="${userId}" mention="true">@Somebody</entity>`,
+  );
+  await ann.update('PROJECT', projectId, set('description', `Ask ${mentions.join(' or ')}`));
+  const leaving = new PatchBuilder().removeByObject('members', { userId: cleo.userId }).getPatches();
+  await ann.update('PROJECT', projectId, ...leaving);
+  const window = await Replica.of(bob);
+  await ann.invite('PROJECT', projectId, 'bob');
+  await window.catchUp();
+  expect(window.entities.get(cleo.userId)?.attributes).toMatchObject({ fullname: 'cleo', email: '' });
+  expect(window.entities.has(dee.userId)).toBe(false);
+  expect(await window.differences()).toEqual([]);
+});
+
 test('somebody who waits has the given name for those on a board with them, and for strangers none', async () => {
   const email = 'eve@example.org';
   const [dee, fay] = [await service.signUp('dee'), await service.signUp('fay')];

@@ -53,11 +53,13 @@ export const colleaguesOn = (board: Board | undefined, userId: string): readonly
 const makers = /By":"([\w-]+)"/g;
 /** What people work on also names those who were given it, and whom its comments mention. */
 const all = /(?:By|serId)":"([\w-]+)"/g;
+/** A board also names those whom its description mentions. */
+const onBoard = /(?:By":|type=\\"USER\\" id=\\)"([\w-]+)/g;
 /** Where a record names who did something, as in `addedBy`. */
 const peopleIn: Partial<Record<EntityKind, RegExp>> = {
-  PROJECT: makers,
-  PAPER: makers,
-  PROJECT_BOARD: makers,
+  PROJECT: onBoard,
+  PAPER: onBoard,
+  PROJECT_BOARD: onBoard,
   TASK: all,
   PAPER_ITEM: all,
   PROJECT_BOARD_ITEM: all,
