@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import '../../css/index.css';
+import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { PaperScroller } from './idea_scroller';
 
@@ -36,4 +38,25 @@ test('what can be seen as a whole moves nothing, unless tools lie over it or it 
   tools.style.cssText = 'position: fixed; left: 350px; top: 540px; width: 200px; height: 40px';
   screen.el.append(tools);
   expect([topAfter(555), topAfter(480)]).toEqual([67, 0]);
+});
+
+test('after the wheel was turned during a drag, the tools over the map can be pressed', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const scroller = screen.show(
+    new PaperScroller({ entityManager, getBounds: () => undefined, mayPanByKeys: () => true }),
+  );
+  scroller.el.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 800px; height: 600px';
+  scroller.reflow();
+  const tool = document.createElement('button');
+  tool.style.cssText = 'position: absolute; left: 100px; top: 100px; width: 40px; height: 40px';
+  scroller.el.append(tool);
+  scroller.el.addEventListener('pointerdown', (press) => scroller.startPan(press));
+  const mouse = new TestMouse();
+  await mouse.press({ x: 300, y: 300 });
+  await mouse.move({ x: 400, y: 350 });
+  expect(document.elementFromPoint(120, 120)).not.toBe(tool);
+  scroller.el.dispatchEvent(new WheelEvent('wheel', { deltaY: -100, clientX: 400, clientY: 350, cancelable: true }));
+  await mouse.release();
+  await expect.poll(() => document.elementFromPoint(120, 120)).toBe(tool);
 });

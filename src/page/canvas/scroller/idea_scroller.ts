@@ -354,8 +354,9 @@ export class PaperScroller extends View<PaperScrollerEvents> {
   }
 
   #onUp({ type, pointerId, timeStamp }: PointerEvent): void {
-    if (!this.#pointers.delete(pointerId) || !this.#engine.isTracking) return;
+    if (!this.#pointers.delete(pointerId)) return;
     this.el.classList.remove('panning');
+    if (!this.#engine.isTracking) return;
     if (this.#pointers.size) this.#engine.startTouch(this.#touches, timeStamp);
     else this.#engine.endTouch(type === 'pointercancel' ? Infinity : timeStamp);
   }
