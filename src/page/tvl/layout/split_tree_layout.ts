@@ -263,7 +263,7 @@ function coverOwn(outline: Outline, node: LayoutTreeNode, x: number): void {
     cover(across - forkPart * (across - levelPart(node, across, dy)), -names - room.above - 4, half + room.below + 4);
     if (!picture || picture.isPlaced) return;
     const overhang = pictureOverhang(children.length > 0);
-    const top = -Math.max(names, pictureLift) - picture.height - 4;
+    const top = -Math.max(names, pictureLift) - picture.height - room.above - 4;
     return cover(picture.width - overhang, top, 0, overhang + forkWidth);
   }
   cover((1 - forkPart) * Math.abs(dx), -half, half);

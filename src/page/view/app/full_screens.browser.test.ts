@@ -11,6 +11,7 @@ import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from '../graphics/group_canvas';
 import { sampleBoard } from '../graphics/test_board';
+import { doCategoryAdd } from '../paper/edit/adding';
 import { hammer } from '../paper/edit/test_editing';
 import { widePicture } from '../paper/test_map';
 import { outlinesDrawn } from '../paper_item/category_worker';
@@ -501,4 +502,17 @@ test.each<[where: string, isLeft: boolean, boxEvery?: number]>([
   expect(await hidden()).toEqual([]);
   map.commands.runLocalCleanup?.();
   expect(await hidden()).toEqual([]);
+});
+
+test('the heading of a category on an organic map stands above the picture of its first member, and on no line', async () => {
+  const [first, second, third] = ['Oars and rowlocks for both boats', 'Ropes', 'Life jackets for all'];
+  const map = await typeMap('organic', { Boats: [first, second, third] });
+  const items = map.paperItems.filterByPaperId(map.model.id).models;
+  const [ropes, jackets] = [second, third].map((name) => items.find((item) => item.getText() === name));
+  if (!ropes || !jackets) throw new Error('The members are not there');
+  const coverImage = { largeUrl: widePicture, smallUrl: null, width: 150, height: 112 };
+  map.entityManager.updateEntity({ entity: ropes, patches: updatePatches({ coverImage }) });
+  const category = doCategoryAdd(map, [ropes.id, jackets.id]);
+  if (category) map.entityManager.updateEntity({ entity: category, patches: updatePatches({ text: 'Safety' }) });
+  expect(await faultsOn(map)).toEqual([]);
 });
