@@ -411,6 +411,34 @@ test.each(['diamond', 'ellipse', 'rounded'])(
   },
 );
 
+test('the text of a shape in a list stays inside while the list gets narrower', async () => {
+  const screen = await startScreen();
+  await loadFonts([{ family: cssFontFamily(standardFontFamily) }], sentences);
+  const board = screen.aBoard('PROJECT_BOARD');
+  const list = anElement(screen, board, 'Open', { x: 300, y: 100 }, { type: 'list', width: 300 });
+  const looks = { width: 200, height: 156, boxShape: 'diamond', textProperties: { align: 'center' } } as const;
+  const row = { type: 'flowchart', parentId: list.id, listPosition: 1, ...looks } as const;
+  const item = anElement(screen, board, sentences[2] ?? '', { x: 0, y: 0 }, row);
+  const { canvas } = showBoard(screen, board);
+  const el = canvas.scene.elOf(item);
+  const outline = el?.querySelector('.outline > path');
+  if (!el || !outline) throw new Error('The shape is not drawn');
+  const isInside = (): boolean => writingsIn(el, '.words').every((writing) => !leaves(writing, outline));
+  const widthNow = (): number => canvas.scene.elOf(list)?.offsetWidth ?? 0;
+  expect(isInside()).toBe(true);
+  canvas.select([list]);
+  await mouse.press(await vi.waitUntil(() => canvas.el.querySelector('[data-grip="1 0"]')));
+  await mouse.move({ x: 530, y: 200 });
+  await expect.poll(widthNow).toBeLessThan(240);
+  expect(isInside()).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  await mouse.release();
+  expect([widthNow(), isInside()]).toEqual([300, true]);
+  screen.changeElsewhere(list, { width: 225 });
+  await expect.poll(widthNow).toBe(225);
+  expect(isInside()).toBe(true);
+});
+
 const faultsOn = async (map: MapScreen['content']): Promise<string[]> =>
   Object.values(faultsOf(await readMap(map))).flat();
 

@@ -180,7 +180,7 @@ export function beginResize(canvas: Canvas, item: Item, grip: Point, start: Poin
         return shownAt(content, { x: to.x, y }, { width: to.width, height: el.offsetHeight });
       };
       const wished = pull(from);
-      refitText(canvas, item, el, wished.width);
+      refitText(canvas, item, wished.width);
       const needed = heightIs === 'least' ? show(wished).height : 0;
       // Its text keeps it from getting lower, and the edge that is not in the hand stays.
       pulled = (rect) => {

@@ -217,7 +217,11 @@ export class Scene {
   }
 
   redraw(items: Iterable<Item> = this.items): void {
-    const nodes = [...items].flatMap((item) => this.#nodes.get(item.id) ?? []);
+    // How the text of a shape is set hangs on the width of its list.
+    const all = new Set(
+      [...items].flatMap((item) => [item, ...(isCollection(item) ? this.canvas.edits.rowsOf(item) : [])]),
+    );
+    const nodes = [...all].flatMap((item) => this.#nodes.get(item.id) ?? []);
     for (const node of nodes) {
       const { item, el } = node;
       drawOrMark(

@@ -1,7 +1,7 @@
 import { heightAround, type Outline } from '../../../canvas/layout/text_in_outline';
 import { textWidth } from '../../../base/measure/text_width';
 import { fontFamilyOf, fontOf, lineHeight, type Paragraph, runsIn, wrapLabel } from '../../../tvl/layout/label';
-import { type Item, kindOf, richTextOf, sizeOf } from '../elements';
+import { isCollection, type Item, kindOf, richTextOf, sizeOf } from '../elements';
 import type { Canvas } from './canvas';
 import type { Size } from './geometry';
 
@@ -23,11 +23,11 @@ const shares = [0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9];
 const worthOfWholeWords = 1.5;
 
 /** A list gives all that it holds its own width, and a group no more than that. */
-function widthOf({ scene }: Canvas, item: Item): number {
+function widthOf({ scene }: Canvas, item: Item, widthOfHolder?: number): number {
   const { width } = sizeOf(item.attributes);
   const holder = scene.collectionOf(item);
   if (!holder) return width;
-  const room = sizeOf(holder.attributes).width - 2 * paddingOfCollections;
+  const room = (widthOfHolder ?? sizeOf(holder.attributes).width) - 2 * paddingOfCollections;
   return kindOf(holder.attributes) === 'list' ? room : Math.min(width, room);
 }
 
@@ -68,9 +68,13 @@ export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean, width
   return `${tracks(best.part)} / ${columns}`;
 }
 
-/** While the shape is being sized by hand its record doesn't tell how wide it is. */
-export function refitText(canvas: Canvas, item: Item, el: HTMLElement, width: number): void {
-  const inside = el.querySelector<HTMLElement>(':scope > .inside');
+/** While a shape, or what holds it, is being sized by hand, no record tells how wide it is. */
+export function refitText(canvas: Canvas, item: Item, width: number): void {
+  if (isCollection(item)) {
+    for (const row of canvas.edits.rowsOf(item)) refitText(canvas, row, widthOf(canvas, row, width));
+    return;
+  }
+  const inside = canvas.scene.elOf(item)?.querySelector<HTMLElement>(':scope > .inside');
   if (!inside) return;
   const hasMarks = inside.querySelector('.marks') !== null;
   inside.style.gridTemplate = gridInShape(canvas, item, hasMarks, width);
