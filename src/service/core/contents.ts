@@ -118,12 +118,17 @@ type Message = Entity<'DISCUSSION_MESSAGE'>;
 /** Whether somebody else tells the reader something by it. */
 const isTelling = (message: Message, readerId: string): boolean => isNews(message) && message.createdBy !== readerId;
 
-const seenAt = (work: Work, discussionId: string, readerId: string): string =>
-  work.find('USER', readerId)?.discussions[discussionId]?.lastSeenDiscussionMessageCreatedAt ?? '';
+/** How far the reader has seen the chat; nothing when that is all of it, as most often. */
+function seenUpTo(work: Work, discussionId: string, readerId: string): string | undefined {
+  const seenAt = work.find('USER', readerId)?.discussions[discussionId]?.lastSeenDiscussionMessageCreatedAt ?? '';
+  const lastAt = work.find('DISCUSSION', discussionId)?.lastDiscussionMessageCreatedAt;
+  return lastAt && seenAt >= lastAt ? undefined : seenAt;
+}
 
 /** What others have written in the chat since the reader looked, the latest first. */
 function writtenSince(work: Work, discussionId: string, readerId: string): Message[] {
-  const above = seenAt(work, discussionId, readerId);
+  const above = seenUpTo(work, discussionId, readerId);
+  if (above === undefined) return [];
   return work
     .linked('DISCUSSION_MESSAGE.discussionId', discussionId, { above, isDescending: true, limit: 50 })
     .filter((message) => isTelling(message, readerId));
@@ -131,7 +136,7 @@ function writtenSince(work: Work, discussionId: string, readerId: string): Messa
 
 /** What others had written before that, and what came only afterwards. */
 function slippedInSince(work: Work, discussionId: string, readerId: string): Message[] {
-  const above = seenAt(work, discussionId, readerId);
+  const above = seenUpTo(work, discussionId, readerId);
   if (!above) return [];
   return work
     .linked('DISCUSSION_MESSAGE.late', discussionId, { above, isDescending: true, limit: 50 })
