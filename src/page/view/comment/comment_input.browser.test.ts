@@ -150,6 +150,21 @@ test('a text that its owner does not take stays, and Up in the empty box asks fo
   expect([input.getText(), onEditPreviousMessage.mock.calls.length]).toEqual(['a', 1]);
 });
 
+test.each([
+  [true, '<entity type="USER" id="jo" mention="true">@Ben &amp; Jo</entity>'],
+  [false, '@Ben &amp; Jo'],
+])(
+  'a mention from another text is pasted as one only where people can be mentioned: %s',
+  async (allowMentions, text) => {
+    const { screen } = await start();
+    const input = screen.show(new Input({ entityManager: screen.entityManager, allowMentions }));
+    const mention = '<bdi data-mention="jo" data-type="USER">@Ben &amp; Jo</bdi>';
+    const copied = `<p data-pm-slice="1 1 []">${mention}</p>`;
+    paste(input.el.querySelector('[contenteditable]'), [], { 'text/html': copied, 'text/plain': '@Ben & Jo' });
+    expect(input.getText()).toBe(text);
+  },
+);
+
 test('the plain field finds the longest name first, and no shorter one inside it', async () => {
   const { screen, task, options } = await start();
   screen.show(new PlainCommentInput({ ...options, initialText: '@Ben & Jo < 3' })).focus();

@@ -50,6 +50,8 @@ export interface EditorForm {
   props?: EditorProps;
   /** Of what is pasted from elsewhere only the text comes in. */
   isPlain?: boolean;
+  /** The same of what comes from another text of the program. */
+  isOnlyText?: boolean;
   isSingleLine?: boolean;
   /** Its stored form, where that is longer than the text. */
   write?: (doc: Node) => string;
@@ -365,8 +367,9 @@ export class TextEditor {
       this.#options.onPasteFiles?.(files);
       return true;
     }
-    const isOwn = markup.includes('data-pm-slice') && !(this.#form.isSingleLine && /[\r\n]/.test(text));
-    if (this.#form.isPlain && !isOwn) {
+    const { isPlain, isOnlyText, isSingleLine } = this.#form;
+    const isOwn = markup.includes('data-pm-slice') && !isOnlyText && !(isSingleLine && /[\r\n]/.test(text));
+    if (isPlain && !isOwn) {
       if (text) this.insertText(text);
       return true;
     }

@@ -68,7 +68,9 @@ export class MarkupEditor extends TextEditor {
         ? documentOf([mentionOf(mention.id, mention.getDisplayName()), ' '])
         : read(text, format, nameOf);
     const plugins = [plugin, keymap({ 'Shift-Enter': splitBlock })];
-    const form = { doc, className: 'markup-editor', plugins, takeKey, isPlain: true, isSingleLine };
+    // Where nobody can be mentioned, such as in notes, nothing reads mentions.
+    const pasted = { isPlain: true, isOnlyText: !findPeople };
+    const form = { doc, className: 'markup-editor', plugins, takeKey, ...pasted, isSingleLine };
     super(format === 'xml' ? { ...form, write: writeMarkup } : form, options);
     this.#format = format;
     this.#nameOf = nameOf;
