@@ -74,6 +74,21 @@ describe('one step of a drag', () => {
     expect(find('.strip').scrollLeft).toBe(1000);
   });
 
+  test('over the scrollbar below the lists goes on in the list above it', () => {
+    const [helper, strip, column] = [find('.item'), find('.strip'), find('.column')];
+    // Browsers without a window draw no scrollbars: a border takes as much room.
+    Object.assign(strip.style, { boxSizing: 'border-box', borderBottom: '15px solid' });
+    Object.assign(find('.strip > div').style, { height: '100%' });
+    Object.assign(column.style, { top: '0', height: '100%' });
+    const run = new Autoscroll({ ...container, ...lists });
+    const point = { x: 500, y: 598 };
+    run.start({ item: helper, helper, point: { x: 500, y: 350 } });
+    helper.style.top = '590px';
+    run.step({ item: helper, helper, point });
+    expect(column.scrollTop).toBeGreaterThan(500);
+    expect(column.contains(document.elementFromPoint(500, run.findPoint(point).y))).toBe(true);
+  });
+
   test('waits as long as the item asks for', () => {
     const helper = find('.item');
     helper.dataset['autoscrollDelay'] = '2000';

@@ -56,8 +56,15 @@ export class Autoscroll {
     if (this.#isStopped || now < this.#startAt) return;
     if (this.#container && !isBeside(this.#container, point))
       this.#scroll(this.#container, depthsOfPointer(this.#container, point), ticks);
-    const list = this.#findList(point, now);
+    const list = this.#findList(this.findPoint(point), now);
     if (list) this.#scroll(list, depthsOfPicture(list, helper), ticks);
+  }
+
+  /** The scrollbar below a strip belongs to its lists: whoever goes to the edge of the window means their end. */
+  findPoint({ x, y }: Point): Point {
+    const { top = 0, bottom = 0 } = this.#container?.getBoundingClientRect() ?? {};
+    const end = top + (this.#container?.clientHeight ?? 0);
+    return { x, y: end <= y && y < bottom ? end - 1 : y };
   }
 
   #scroll(el: Element, depths: Depths, ticks: number): void {

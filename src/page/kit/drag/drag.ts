@@ -238,7 +238,8 @@ export class Drag implements DragSession {
       x: options.axis === 'y' ? this.#origin.x : point.x - this.#grip.x,
       y: options.axis === 'x' ? this.#origin.y : point.y - this.#grip.y,
     });
-    this.hit = document.elementFromPoint(point.x, point.y);
+    const { x, y } = options.findPoint?.(point) ?? point;
+    this.hit = document.elementFromPoint(x, y);
     this.#enter(findDrop(this, this.hit));
     this.drop?.options.onMove?.(this, this.drop.target);
     if (this.isDragging) options.onStep?.(this);

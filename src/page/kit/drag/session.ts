@@ -57,6 +57,8 @@ export interface DragOptions extends DragHandlers {
   findScreen?: ((item: HTMLElement) => HTMLElement | null) | undefined;
   /** Asked in each frame: the drag of what has gone ends, and says so. */
   isThere?: ((item: HTMLElement) => boolean) | undefined;
+  /** Where it looks for targets, when that is not under the pointer. */
+  findPoint?: ((pointer: Point) => Point) | undefined;
   /** Judges every target of this drag, besides what the target itself accepts. */
   canDrop?: ((target: Element, drag: DragSession) => boolean) | undefined;
   /** What becomes of the picture beside all targets. One that stays waits for `revert`. */

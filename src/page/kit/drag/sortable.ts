@@ -5,7 +5,16 @@ import { scrollAtEdge } from './edge_scroll';
 import { findBeside, findNext, type Flow, RowMove } from './row_move';
 import { followKeys, type KeyMove, tellPlace } from './sort_keys';
 
-type Shared = 'makeHelper' | 'grip' | 'delayMs' | 'distance' | 'canDrag' | 'canDrop' | 'findScreen' | 'isThere';
+type Shared =
+  | 'makeHelper'
+  | 'grip'
+  | 'delayMs'
+  | 'distance'
+  | 'canDrag'
+  | 'canDrop'
+  | 'findScreen'
+  | 'isThere'
+  | 'findPoint';
 
 export interface SortOptions extends DragHandlers, Pick<DragOptions, Shared> {
   /** A selector for the rows that can be dragged; all children of the list when not given. */
