@@ -64,6 +64,26 @@ test('twenty pasted addresses are taken, and twenty-one are refused', async () =
   expect(cards()).toHaveLength(20);
 });
 
+test('whoever is taken off the list leaves the next one under the pointer', async () => {
+  const screen = await startScreen();
+  screen.show(show(screen, screen.aBoard('PAPER')));
+  paste(Array.from({ length: 20 }, (_, n) => `p${n}@example.org`).join(' '));
+  const list = page.getByRole('list', { name: 'People to add' });
+  const { height } = list.element().getBoundingClientRect();
+  const remove = page.getByRole('button', { name: /^Remove person/ });
+  const { top } = remove.first().element().getBoundingClientRect();
+  const heightOfCard = list.getByRole('listitem').first().element().getBoundingClientRect().height;
+  while (cards().length > 1) {
+    const button = remove.first().element();
+    if (button instanceof HTMLElement) button.click();
+  }
+  expect([
+    list.element().getBoundingClientRect().height,
+    list.getByRole('listitem').element().getBoundingClientRect().height,
+    remove.element().getBoundingClientRect().top,
+  ]).toEqual([height, heightOfCard, top]);
+});
+
 test('what was meant for an address and is none stays in the field, and nobody is invited before it is mended', async () => {
   const screen = await startScreen();
   screen.show(show(screen, screen.aBoard('PAPER')));

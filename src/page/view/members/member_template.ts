@@ -26,8 +26,14 @@ export function drawName(user: User, note?: string | false): TemplateResult {
 export const drawPendingPerson = (
   user: User,
   { onRemove, note }: { onRemove: () => void; note?: string | undefined },
-): TemplateResult =>
-  html`<li class="member" data-id=${user.id}>
+): TemplateResult => {
+  const remove = ({ currentTarget }: Event): void => {
+    const list = currentTarget instanceof Element && currentTarget.closest('ul');
+    // A dialog in the middle of the window that shrank would take the next card away from under the pointer.
+    if (list) list.style.minHeight = `${list.offsetHeight}px`;
+    onRemove();
+  };
+  return html`<li class="member" data-id=${user.id}>
     ${drawPerson(user)} ${drawName(user, note)}
     <button
       type="button"
@@ -35,11 +41,12 @@ export const drawPendingPerson = (
       data-removes="person"
       title=${i18n.getSingular('Remove person')}
       aria-label=${nameWith(i18n.getSingular('Remove person'), user.getDisplayName())}
-      @click=${onRemove}
+      @click=${remove}
     >
       <i class="icon-close"></i>
     </button>
   </li>`;
+};
 
 interface RoleChoice {
   kind: BoardKind;
