@@ -9,6 +9,9 @@ import { type Holder, type Item, kindOf, labelOf, mayUpdate } from '../entity/it
 
 const mostNamed = 5;
 
+/** Names the draft of the next pulse, whichever pulse the person has by then. */
+export const pulseDraft = 'own-pulse';
+
 /** Where the signed-in person has left words that were not sent, as far as they can still get there: a line for each place. */
 export function tellUnsentPlaces(store: EntityStore): string[] {
   const drafts = listDrafts(store.user?.id).map((draft) => draft.split(' '));
@@ -30,7 +33,9 @@ export function tellUnsentPlaces(store: EntityStore): string[] {
   for (const id of [...edited, ...commented]) if (id) commented.add(messages.get(id)?.get('discussionId'));
   const isOpen = (chat: Discussion): boolean =>
     chat.isBoardDiscussion() ? chat.getParent(store) !== undefined : chat.isLoggedInUserMember(store);
-  const chats = store.getCollection('DISCUSSION').models.filter((chat) => commented.has(chat.id) && isOpen(chat));
+  const chats = store
+    .getCollection('DISCUSSION')
+    .models.filter((chat) => (commented.has(chat.id) || (commented.has(pulseDraft) && chat.isPulse())) && isOpen(chat));
 
   const places = [...items, ...chats];
   const more = places.length - mostNamed;

@@ -4,6 +4,7 @@ import { Cache } from '../../base/cache/cache';
 import { View } from '../../base/halvoran/view';
 import { DiscussionInput } from '../chat/chat_input';
 import { signedInUser } from '../common/signed_in';
+import { pulseDraft } from '../common/unsent_words';
 import { drawPulseFace } from './user_block';
 import type { PulseOptions } from './util';
 
@@ -16,13 +17,12 @@ export interface PulseFormOptions extends PulseOptions {
 
 /** What somebody has half written stays with them when they get another pulse, as after leaving a team. */
 function draftOfPulse({ entityManager, discussion }: PulseOptions): string {
-  const id = 'own-pulse';
   const drafts = new Cache({ entityManager });
   // Earlier versions kept it by the pulse.
   const former = drafts.getTaskAddCommentCache(discussion.id);
-  if (former) drafts.updateTaskAddCommentCache(id, former);
+  if (former) drafts.updateTaskAddCommentCache(pulseDraft, former);
   drafts.updateTaskAddCommentCache(discussion.id);
-  return id;
+  return pulseDraft;
 }
 
 /** The signed-in person's face beside the box in which they write a pulse or a comment. */

@@ -5,6 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { setClock } from '../../base/test_page';
 import { type ServiceCall, startScreen, type TestScreen } from '../../test_screen';
 import { holdUploads, aFile, drop } from '../attachment/test_uploads';
+import { tellUnsentPlaces } from '../common/unsent_words';
 import { editorCode } from '../input/input';
 import { aPulse, daysAgo, membersOf, recordOf, showPulse } from './test_pulse';
 import type { PulseRoute } from './util';
@@ -103,7 +104,7 @@ test('a half-written comment outlives a change of members, and Enter does not se
   ]);
 });
 
-test('a half-written pulse stays with whoever gets another one, as after leaving a team', async () => {
+test('a half-written pulse stays with whoever gets another one, as after leaving a team, and is named at the sign-out', async () => {
   const screen = await start();
   new Cache(screen).updateTaskAddCommentCache('pulse', 'Back');
   const home = showPulse(screen);
@@ -116,6 +117,7 @@ test('a half-written pulse stays with whoever gets another one, as after leaving
   screen.put('DISCUSSION', { _id: 'other', type: 'PULSE', members: membersOf('ann') });
   showPulse(screen);
   await expect.element(page.getByRole('textbox')).toHaveTextContent('Back soon');
+  expect(tellUnsentPlaces(screen.entityManager)).toHaveLength(1);
 });
 
 test('a file without words is a pulse too, and is shown although yesterday was chosen, also next time', async () => {
