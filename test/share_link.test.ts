@@ -86,6 +86,9 @@ test(
     await page.getByRole('heading', { name: 'Create your account' }).waitFor();
     await page.goBack();
     await expect.poll(title, { timeout: 30_000 }).toBe('Orchard - Zuvo');
+    // The other tabs have theirs still.
+    const titles = await Promise.all(context.pages().map((tab) => tab.title()));
+    expect(titles.filter((each) => !each.endsWith(' - Zuvo'))).toEqual([]);
 
     await ann.update('PROJECT', id, set('visibility', 'PRIVATE'));
     await page.getByText('This board is not public').waitFor();

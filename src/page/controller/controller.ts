@@ -82,7 +82,8 @@ export class Controller implements SessionWindow {
       if (code === 'KeyD' && ctrlKey && altKey && shiftKey) this.toggleSyncDebugger();
     });
     addEventListener('beforeunload', () => this.session?.inbound.rest());
-    addEventListener('storage', () => this.onStorageAuthenticatedChanged());
+    // The tabs of a browser are signed in each by itself.
+    if (conf.platform !== 'web') addEventListener('storage', () => this.onStorageAuthenticatedChanged());
   }
 
   get entityManager(): EntityManager<Service> | undefined {
