@@ -1,7 +1,7 @@
 import type { Engine } from '../../src/page/simulation/machine';
 import type { Held } from '../../src/service/core/entity';
 import { seenBy } from '../../src/service/core/presented';
-import { sightOf } from '../../src/service/core/sight';
+import { readersOf, sightOf } from '../../src/service/core/sight';
 import type { Work } from '../../src/service/core/work';
 import { isEqual, isRecord } from '../../src/shared/json';
 import { entityKinds, payloadKeys } from '../../src/shared/protocol/kinds';
@@ -26,6 +26,8 @@ type Entities = Map<string, { kind: string; record: Entry }>;
 
 /** What the service doesn't tell to everybody alike, and what a client notes only in memory. */
 const uncompared = new Set(['permissions', 'updatedBy', 'schedule']);
+/** Of a board that somebody only knows by a task on a map. */
+const untoldByMap = ['lastUpdatedAt', 'lastUpdatedBy'];
 const contactStamps = [
   'lastInteractedAt',
   'receivedLastUpdatedAt',
@@ -67,8 +69,9 @@ export function differences(machine: Machine, service: SimulatedService, engine:
     // Of somebody whom the person no longer knows, or never did, no changes are told.
     else if (one.kind === 'USER' && id !== userId && !given.get(id)?.record['email']) continue;
     else {
-      const truth = compared(engine.shownAs(kind, seenBy(work, one, userId)));
-      faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
+      const untold = one.kind === 'PROJECT' && !readersOf(work, one).includes(userId) ? untoldByMap : [];
+      const truth = compared(engine.shownAs(kind, seenBy(work, one, userId)), untold);
+      faults.push(...between(`${name} ${kind} ${id}`, compared(record, untold), truth));
     }
   }
   for (const kind of machine.disk.isTrusted ? entityKinds : []) {
@@ -91,8 +94,10 @@ function between(what: string, has: Entry, should: Entry): string[] {
     .map((name) => `${what} ${name}: ${JSON.stringify(has[name])} instead of ${JSON.stringify(should[name])}`);
 }
 
-function compared(record: Entry): Entry {
-  const entries = Object.entries(JSON.parse(JSON.stringify(record)) as Entry).filter(([name]) => !uncompared.has(name));
+function compared(record: Entry, untold: readonly string[] = []): Entry {
+  const entries = Object.entries(JSON.parse(JSON.stringify(record)) as Entry).filter(
+    ([name]) => !uncompared.has(name) && !untold.includes(name),
+  );
   return Object.fromEntries(entries.map(([name, value]) => [name, name === 'contacts' ? withoutStamps(value) : value]));
 }
 
