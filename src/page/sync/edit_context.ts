@@ -17,7 +17,7 @@ type Taken = 'all' | 'deletions' | 'none';
 export class EditContext {
   /** The number of the newest answer that entities were taken from. Until the messages have come that far, these are ahead. */
   aheadUntil = 0;
-  /** The number of the last message that changed items which were not held: an answer from before lacks its changes. */
+  /** The number of the last message that changed items which were not held, or took one away as it was: an answer from before lacks that. */
   passedOver = 0;
   #inside: { readonly owner: Owner | undefined; readonly taken: Taken } | undefined;
   #latest: Owner | undefined;

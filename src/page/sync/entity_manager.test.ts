@@ -722,6 +722,24 @@ describe('the entity manager', () => {
     await vi.waitFor(() => expect(entityManager.getCollection('PAPER_ITEM').get('i1')?.get('relative')?.x).toBe(5));
   });
 
+  it.each([true, false])(
+    'asks again when a category goes out of sight while an answer with it is on the way (held: %s)',
+    async (isHeld) => {
+      const { entityManager, api } = client;
+      const groups = [{ _id: 'g1', projectId: 'p1', version: 4 }];
+      if (isHeld) entityManager.loadEntities({ data: { groups } });
+      entityManager.retrieveEntity({ type: 'PROJECT', id: 'p1', success: () => undefined });
+      const hidden = fromService('DELETE_ENTITY', { type: 'GROUP', id: 'g1', version: 4 });
+      entityManager.applyServerMessage(hidden);
+      const project = { _id: 'p1', name: 'Board', version: 1 };
+      api.answer({ status: 200, body: { project, groups, sequenceNumber: hidden.sequenceNumber - 1 } });
+      await vi.waitFor(() => expect(api.asked).toHaveLength(1));
+      api.answer({ status: 200, body: { project, groups: [], sequenceNumber: hidden.sequenceNumber } });
+      await vi.waitFor(() => expect(entityManager.getCollection('PROJECT')).toHaveLength(1));
+      expect(entityManager.getCollection('GROUP')).toHaveLength(0);
+    },
+  );
+
   it('asks again when a board turns out to be gone while its answer is on the way', async () => {
     const { entityManager, api } = client;
     const error = vi.fn<() => void>();

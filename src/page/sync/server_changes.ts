@@ -71,6 +71,8 @@ export class ServerChanges {
         const isNewer = held !== undefined && (version === undefined || Number(held['version']) >= version);
         if (isNewer && message.sequenceNumber <= context.aheadUntil && hasAddress(type))
           return { kind: 'reload', type, id };
+        // An answer from before would bring it back as it was.
+        if (isNewer || !held) context.passedOver = message.sequenceNumber;
         this.#tellUndo(message, id, version);
         if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id, version);
         records.changeConfirmed(type, id, deletion, { version, origin: 'live' });
