@@ -90,7 +90,7 @@ function onEscape(event: KeyboardEvent): void {
 const searches = '.search-field input, [type="search"], [role="combobox"]';
 
 /** The first Escape empties the field of a search, the next one closes what it stands in. */
-function endSearch(event: KeyboardEvent): boolean {
+export function endSearch(event: KeyboardEvent): boolean {
   const { target } = event;
   if (!(target instanceof HTMLInputElement) || !target.matches(searches) || !target.value) return false;
   event.preventDefault();

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
+import { endSearch } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
 
 export type Side = 'left' | 'right' | 'foot';
@@ -24,7 +25,7 @@ export abstract class SidePanel extends View {
     this.el.ariaLabel = title;
     this.el.dataset['keepsDetails'] = '';
     this.listenToDom(this.el, 'keydown', (event) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || endSearch(event)) return;
       event.preventDefault();
       this.close();
     });

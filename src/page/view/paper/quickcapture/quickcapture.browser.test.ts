@@ -29,6 +29,9 @@ test('lists the newest first, searches, and keeps the old text when an edit leav
     await userEvent.keyboard(`{Control>}a{/Control}${typed}`);
   }
   expect(rows()).toEqual(['Low lamp', 'Lamp post']);
+  await page.getByRole('searchbox').click();
+  await userEvent.keyboard('{Escape}');
+  expect(rows()).toEqual(['Low lamp', 'Hook', 'Lamp post']);
 });
 
 test.each([
