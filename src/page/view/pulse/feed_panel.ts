@@ -92,9 +92,8 @@ export class PulseFeedPanel extends View {
     if (this.#thread) return answerFeed(this.#thread);
     const user = entityManager.getCollection('USER').get(userId);
     if (userId) return user && userFeed(user);
-    const userIds = teamId
-      ? findTeam(entityManager, discussion, teamId)?.getPulseSortedMemberUserIds(entityManager)
-      : discussion.getMemberUserIds(entityManager);
+    if (!teamId) return teamFeed(undefined, this.#filterBy);
+    const userIds = findTeam(entityManager, discussion, teamId)?.getPulseSortedMemberUserIds(entityManager);
     return userIds && teamFeed(userIds.toSorted(), this.#filterBy);
   }
 

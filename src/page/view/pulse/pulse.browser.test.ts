@@ -104,6 +104,16 @@ test('a half-written comment outlives a change of members, and Enter does not se
   ]);
 });
 
+test('the pulses of whoever has left stay among those of everyone', async () => {
+  const screen = await start();
+  showPulse(screen);
+  const pulse = screen.entityManager.getCollection('DISCUSSION').get('pulse');
+  if (pulse) screen.changeElsewhere(pulse, { members: membersOf('ann', 'cy') });
+  screen.put('DISCUSSION_MESSAGE', recordOf('cy', 'Live'));
+  await expect.poll(texts).toContain('Live');
+  expect(texts()).toContain('Sawing');
+});
+
 test('a half-written pulse stays with whoever gets another one, as after leaving a team, and is named at the sign-out', async () => {
   const screen = await start();
   new Cache(screen).updateTaskAddCommentCache('pulse', 'Back');

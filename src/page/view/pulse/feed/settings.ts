@@ -25,14 +25,21 @@ export const pageSize = 20;
 export const dayOfFilter = (filter: DayFilter): string | undefined =>
   filter === 'all' ? undefined : addDays(today(), filter === 'today' ? 0 : -1);
 
-export function teamFeed(userIds: readonly string[], filter: DayFilter): FeedSettings {
+/** Without people it has the pulses of everyone, also of those who have left. */
+export function teamFeed(userIds: readonly string[] | undefined, filter: DayFilter): FeedSettings {
   const day = dayOfFilter(filter);
   const bounds = day === undefined ? undefined : dayBounds(day);
-  const authors = new Set<string | undefined>(userIds);
+  const authors = userIds && new Set<string | undefined>(userIds);
   const isInDay = (time: string): boolean => !bounds || (time > bounds.gt && time < bounds.lt);
   return {
-    request: { ...bounds, createdByUserIds: [...userIds], replyDiscussionMessageId: null, limit: pageSize },
-    includes: (message) => isPulse(message) && isInDay(message.getCreatedAt()) && authors.has(message.get('createdBy')),
+    request: {
+      ...bounds,
+      ...(userIds && { createdByUserIds: [...userIds] }),
+      replyDiscussionMessageId: null,
+      limit: pageSize,
+    },
+    includes: (message) =>
+      isPulse(message) && isInDay(message.getCreatedAt()) && (authors?.has(message.get('createdBy')) ?? true),
     emptyText: {
       all: i18n.getSingular('Nobody has added any pulses yet'),
       today: i18n.getSingular('Nobody has added any pulses today'),
