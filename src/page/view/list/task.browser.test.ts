@@ -7,6 +7,7 @@ import { flushViews } from '../../base/halvoran/view';
 import { find, holdClock, setClock } from '../../base/test_page';
 import { makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
+import { letRowsMove } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
 import { type ScreenOptions, startScreen } from '../../test_screen';
 import { hides, writingsIn } from '../app/test_legible';
@@ -101,16 +102,42 @@ test.each<[string, Given['task'], [Status, number]]>([
   expect([task.get('status'), task.get('percentComplete')]).toEqual(expected);
 });
 
-test.each([0, 1, 3])('the tools of a done card with %i people lie on no letter', async (count) => {
-  const ids = ['ann', 'ben', 'cleo'].slice(0, count);
-  const name = 'Find out whether the dog may come along to the dining room';
-  const { card, list } = await start({ task: { name, status: 'COMPLETED', assigned: assigned(...ids) } });
-  list.el.style.width = '260px';
-  await userEvent.hover(card);
-  const tools = find('.done-tools', card);
-  await expect.poll(() => getComputedStyle(tools).opacity).toBe('1');
-  const seen = writingsIn(card, '.title, .initials, .more').filter((writing) => hides(tools, writing));
-  expect(seen.map(({ text }) => text)).toEqual([]);
+test.each([0, 1, 3])(
+  'the tools of a done card with %i people lie on no letter, nor on the next circle',
+  async (count) => {
+    const ids = ['ann', 'ben', 'cleo'].slice(0, count);
+    const name = 'Find out whether the dog may come along to the dining room';
+    const given = { name, status: 'COMPLETED', assigned: assigned(...ids) } as const;
+    const { screen, board, card, list, task } = await start({ task: given });
+    const next = screen.aTask({ ...given, projectId: board.id });
+    list.show([task, next]);
+    list.el.style.width = '260px';
+    flushViews();
+    await userEvent.hover(card);
+    const tools = find('.done-tools', card);
+    await expect.poll(() => getComputedStyle(tools).opacity).toBe('1');
+    const seen = writingsIn(list.el, '.title, .initials, .more, .meta').filter((writing) => hides(tools, writing));
+    expect(seen.map(({ text }) => text)).toEqual([]);
+    // Neither can be pressed where it is not seen.
+    const { left, right, bottom } = tools.getBoundingClientRect();
+    const atEdge = (): boolean => tools.contains(document.elementFromPoint((left + right) / 2 - 5, bottom - 3));
+    expect(atEdge()).toBe(true);
+    await userEvent.hover(find('.complete', cardOf(next)));
+    expect(atEdge()).toBe(false);
+  },
+);
+
+test('a card that is ticked keeps its size, also once its tools are there', async () => {
+  const { card, list, tick } = await start({ task: { name: 'Buy enough bread for all of them' } });
+  const height = card.offsetHeight;
+  // As narrow as its name allows.
+  for (let width = 400; card.offsetHeight === height; width -= 2) list.el.style.width = `${width}px`;
+  list.el.style.width = `${list.el.offsetWidth + 2}px`;
+  tick();
+  letRowsMove();
+  flushViews();
+  await expect.poll(() => card.querySelector('.done-tools')).not.toBeNull();
+  expect(card.offsetHeight).toBe(height);
 });
 
 test('faces that overlap hide no letter of each other', async () => {

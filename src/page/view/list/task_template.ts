@@ -29,21 +29,22 @@ export interface CardState {
 export function drawCard(task: Task, state: CardState, options: CardOptions, store: EntityStore): TemplateResult {
   const details = options.additionalDetails?.(task);
   return html`<div class="pill-task">
-    ${drawCover(task, state)}<span class="percentage-circle"
-      ><button
-        type="button"
-        class=${state.isDone ? 'checkbox complete active' : 'checkbox complete'}
-        role="checkbox"
-        aria-checked=${state.isDone}
-        aria-disabled=${!state.canEdit || nothing}
-        aria-label=${i18n.getSingular('Complete')}
-      ></button
-    ></span>
-    <p class="title" dir="auto">${drawName(task.getName(), options.searchText)}</p>
-    ${drawPeople(task, options, store)}${drawMeta(task, state, options, store)}${drawPaths(task, options, store)}${
-      details ? html`<p class="additional-details">${details}</p>` : nothing
-    }${drawProgress(task, state)}${drawDoneTools(task, state)}
-  </div>`;
+      ${drawCover(task, state)}<span class="percentage-circle"
+        ><button
+          type="button"
+          class=${state.isDone ? 'checkbox complete active' : 'checkbox complete'}
+          role="checkbox"
+          aria-checked=${state.isDone}
+          aria-disabled=${!state.canEdit || nothing}
+          aria-label=${i18n.getSingular('Complete')}
+        ></button
+      ></span>
+      <p class="title" dir="auto">${drawName(task.getName(), options.searchText)}</p>
+      ${drawPeople(task, options, store)}${drawMeta(task, state, options, store)}${drawPaths(task, options, store)}${
+        details ? html`<p class="additional-details">${details}</p>` : nothing
+      }${drawProgress(task, state)}
+    </div>
+    ${drawDoneTools(task, state)}`;
 }
 
 /** In place of a card. Its details open all the same. */

@@ -65,7 +65,6 @@ export function showTaskLists(map: MindMap): void {
       const cards = [...group.list.querySelectorAll<HTMLElement>(':scope > li')];
       const first = cards.slice(0, mostCards);
       const height = first.reduce((sum, card) => sum + card.offsetHeight + 6, 0);
-      wrapper.toggleAttribute('data-map-scrolls', cards.length > mostCards || item.getNodeHeight() === 'user-h');
       if (!first[0]?.offsetHeight || height === heights.get(item.id)?.height) return;
       heights.set(item.id, { count: first.length, height });
       // Not while sizes are being told. By then the list may have left the picture: its box is still to fit when it comes back.
@@ -91,6 +90,7 @@ export function showTaskLists(map: MindMap): void {
     const isFolded = item.marks.localTasksHidden === true;
     const header = view.part('tasks-header');
     header.style.height = `${height - list}px`;
+    const { length: count } = listedTasksOf(item, entityManager);
     render(
       html`<button
           type="button"
@@ -102,12 +102,13 @@ export function showTaskLists(map: MindMap): void {
           @click=${() => toggle(item)}
         >
           <i class="icon-chevron-down"></i></button
-        ><span class="tasks-indicator numbers">${listedTasksOf(item, entityManager).length}</span>`,
+        ><span class="tasks-indicator numbers">${count}</span>`,
       header,
     );
     if (!list) return;
     const wrapper = view.part('task-list-wrapper');
     wrapper.style.height = `${list - box.foot}px`;
+    wrapper.toggleAttribute('data-map-scrolls', count > mostCards || item.getNodeHeight() === 'user-h');
     if (!wrapper.contains(map.getView(id, namespace)?.el ?? null)) addList(item, wrapper);
   };
   scene.decorate({ measure, draw, drop });

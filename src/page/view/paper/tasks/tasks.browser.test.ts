@@ -71,6 +71,18 @@ test('a box fits its tasks, also when it leaves the picture as soon as their hei
   observer.disconnect();
 });
 
+test('the tools of the last card can be pressed where they stand out of its box, and take no room from the cards', async () => {
+  const { screen, permit, tasks } = await openWithTasks();
+  const last = await cardOn(permit, 1);
+  const width = last.offsetWidth;
+  for (const task of tasks) screen.changeElsewhere(task, { status: 'COMPLETED' });
+  const tools = await vi.waitUntil(() => last.querySelector('.done-tools'));
+  await userEvent.hover(last);
+  const { right, bottom } = tools.getBoundingClientRect();
+  await expect.poll(() => tools.contains(document.elementFromPoint(right - 9, bottom - 2))).toBe(true);
+  expect(last.offsetWidth).toBe(width);
+});
+
 test('while the tasks of a branch are ticked one after the other, its box keeps its size and its place', async () => {
   const { screen, map, shelves, permit, tasks, nodeOf } = await openWithTasks();
   const last = await cardOn(permit, 1);
