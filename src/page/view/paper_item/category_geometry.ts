@@ -65,10 +65,13 @@ function corePointsOf({ branchShape, parent }: LayoutTreeNode, isRightToLeft: bo
   const curve = Array.from({ length: length ? edgeSamples : 0 }, (_, index) =>
     branchShape?.getPointAtLength((index * length) / (edgeSamples - 1), 0),
   ).flatMap((point) => (point ? { X: point.x, Y: point.y } : []));
-  // Lengths count from the outer end. The line runs straight until it has passed the wider boxes beside its parent.
-  const stem = parent?.stem
-    ? [0.95, 0].map((part) => ({ X: parent.x + parent.shiftX + part * parent.stem, Y: parent.y + parent.shiftY }))
-    : [];
+  // Lengths count from the outer end. The line runs straight until it has passed the wider boxes beside its parent, unless it is dragged
+  // back beside these.
+  const isBeyond = parent && Math.abs((curve.at(-1)?.X ?? 0) - parent.x - parent.shiftX) > 1;
+  const stem =
+    isBeyond && parent.stem
+      ? [0.95, 0].map((part) => ({ X: parent.x + parent.shiftX + part * parent.stem, Y: parent.y + parent.shiftY }))
+      : [];
   const points = [...curve, ...stem];
   return (points[0]?.X ?? 0) < (points.at(-1)?.X ?? 0) === isRightToLeft ? points.reverse() : points;
 }

@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { find } from '../../../base/test_page';
+import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
 import { outlineRequestFor } from '../../paper_item/category_geometry';
 import { computeOutline } from '../../paper_item/category_outline';
+import { openGarden } from '../edit/test_editing';
 import { openMap, widePicture } from '../test_map';
 
 const at = (x: number, y: number) => ({ relative: { x, y } });
@@ -45,6 +47,21 @@ test.each([1, -1])('a category stays in one frame when a sibling of its members 
   const path = document.createElementNS('http://www.w3.org/2000/svg', 'path');
   path.setAttribute('d', outline);
   expect(path.isPointInFill({ x: left + width / 2, y: y + height / 2 })).toBe(false);
+});
+
+test('the frame of a category follows a member that is dragged back beside a wider sibling of its parent', async () => {
+  const { map, add, idea, shelves, boards, paint, nodeOf: nodeIn, at: pointOf } = await openGarden();
+  add(idea, 'Wide', { ...at(260, 200), nodeWidth: 'user-w', width: 420 });
+  map.flushLayout();
+  const { x, y } = pointOf(paint);
+  const mouse = new TestMouse();
+  await mouse.press({ x, y });
+  await mouse.move({ x: x - 250, y: y + 40 });
+  const line = outlineRequestFor([shelves, boards, paint].map(nodeIn)).edgeData[paint.id] ?? [];
+  await mouse.release();
+  const xs = line.map(({ X }) => X);
+  expect(xs.length).toBeGreaterThan(2);
+  expect(xs).toEqual(xs.toSorted((a, b) => b - a));
 });
 
 test('the lines of a map that becomes organic and free keep nothing of its columns', async () => {
