@@ -355,6 +355,7 @@ describe.each<[string, boolean, typeof byMouse]>([
 ])('in a list %s', (_title, hasKeys, press) => {
   it.each<[string, number[], string[]]>([
     ['two quick presses on "Delete" remove one entry', [0, 200], ['Two', 'Three']],
+    ['of many quick presses every second one removes an entry', [0, 200, 200], ['Three']],
     ['presses one after the other remove all, and nothing that comes in their place', [0, 320, 320, 320], []],
   ])('%s', async (_case, pauses, left) => {
     const [list, below] = [document.createElement('ul'), document.createElement('ul')];

@@ -72,7 +72,8 @@ function ignoreSurplusKeys(): void {
       const { key, repeat, target, timeStamp } = event;
       const isAgain = key === last.what && (repeat || timeStamp - last.at < readingMs);
       if (isAgain && (key === 'Enter' || key === ' ') && target instanceof Element && !isMeant(target, event)) {
-        last.at = timeStamp;
+        // Whoever clears a list fast is heard again, as with the mouse.
+        if (repeat || !isNextRemoval(event.composedPath())) last.at = timeStamp;
         ignore(event);
         return;
       }
