@@ -411,6 +411,24 @@ test.each(['diamond', 'ellipse', 'rounded'])(
   },
 );
 
+test('the text of a diamond stays inside, however wide that is', async () => {
+  const screen = await startScreen();
+  const text = sentences[2] ?? '';
+  await loadFonts([{ family: cssFontFamily(standardFontFamily) }], [text]);
+  const board = screen.aBoard('PROJECT_BOARD');
+  const looks = { type: 'flowchart', boxShape: 'diamond', height: 100, textProperties: { align: 'center' } } as const;
+  const items = Array.from({ length: 60 }, (_, at) =>
+    anElement(screen, board, text, { x: 400, y: 300 }, { ...looks, width: 140 + 3 * at }),
+  );
+  const { canvas } = showBoard(screen, board);
+  const isOutside = (item: (typeof items)[number]): boolean => {
+    const el = canvas.scene.elOf(item);
+    const outline = el?.querySelector('.outline > path');
+    return !el || !outline || writingsIn(el, '.words').some((writing) => leaves(writing, outline));
+  };
+  expect(items.filter(isOutside).map((item) => item.get('width'))).toEqual([]);
+});
+
 test('the text of a shape in a list stays inside while the list gets narrower', async () => {
   const screen = await startScreen();
   await loadFonts([{ family: cssFontFamily(standardFontFamily) }], sentences);

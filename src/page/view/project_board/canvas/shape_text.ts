@@ -51,7 +51,8 @@ export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean, width
   let best = { share: 0.5, part: 0.5, cost: Infinity };
   for (const share of shares) {
     const room = share * width - blank;
-    const lines: Size[] = wrapLabel(text, room).lines.map((line) => ({
+    const wrapped = wrapLabel(text, room).lines;
+    const lines: Size[] = wrapped.map((line) => ({
       width: isCentred ? line.width + blank : room,
       height: (line.height * lineHeightOnBoard) / lineHeight,
     }));
@@ -59,7 +60,9 @@ export function gridInShape(canvas: Canvas, item: Item, hasMarks: boolean, width
     if (hasMarks) lines.push(marksSize);
     const textHeight = lines.reduce((sum, line) => sum + line.height, 0);
     const height = Math.max(heightAround(lines, outline, width), textHeight + 2 * leastGap);
-    const cost = height * (longestWord > room ? worthOfWholeWords : 1);
+    // No blank follows the last word: where that decides about a line, the shape would come out too low.
+    const isClose = wrapLabel(text, room + blank).lines.length < wrapped.length;
+    const cost = height * (longestWord > room || isClose ? worthOfWholeWords : 1);
     if (cost < best.cost) best = { share, part: textHeight / height, cost };
   }
   // Parts below 1 would not count in full.
