@@ -91,7 +91,8 @@ test('by date there is one list, with the tasks without dates first and the olde
     { _id: 'may', startAt: date('05-01') },
     { _id: 'new', createdAt: '2025-03-02T00:00:00.000Z' },
     { _id: 'april', dueAt: date('04-30') },
+    { _id: 'june', milestone: true, startAt: date('04-01'), dueAt: date('06-01') },
     { _id: 'old', createdAt: '2025-03-01T00:00:00.000Z' },
   ];
-  expect(idsBy('DATE', tasks)).toEqual(['old', 'new', 'april', 'may', '0-placeholder']);
+  expect(idsBy('DATE', tasks)).toEqual(['old', 'new', 'april', 'may', 'june', '0-placeholder']);
 });

@@ -2,7 +2,7 @@ import { inListOrder } from '../../../shared/derive/list_position';
 import { sortedByKey } from '../../base/halvoran/sorting';
 import type { GanttRow } from '../../kit/gantt/tree';
 import type { Task } from '../../model/task';
-import { spanOf } from './dates';
+import { spanOf, type TaskDates } from './dates';
 import type { SortOrder } from './sort_by';
 
 /** A category of a board, or a zone of the planner. */
@@ -35,18 +35,17 @@ const placeholderIn = (parentId: string | null): Row => ({
 });
 const spacer: Row = { id: 'zuvo-gantt-spacer', kind: 'spacer', parentId: null };
 
-function rowOf(task: Task, parentId: string | null, timeZone: string): Row {
-  const { startAt, dueAt } = task.attributes;
-  if (!task.isMilestone())
-    return { id: task.id, kind: 'task', parentId, task, span: spanOf({ startAt, dueAt }, timeZone) };
-  return {
-    id: task.id,
-    kind: 'milestone',
-    parentId,
-    task,
-    span: spanOf({ startAt: null, dueAt: dueAt ?? startAt }, timeZone),
-  };
-}
+/** A milestone stands on one day: its due date. The start that it may still have is seen nowhere else. */
+const datesOf = ({ attributes: { milestone, startAt, dueAt } }: Task): TaskDates =>
+  milestone ? { startAt: null, dueAt: dueAt ?? startAt } : { startAt, dueAt };
+
+const rowOf = (task: Task, parentId: string | null, timeZone: string): Row => ({
+  id: task.id,
+  kind: task.isMilestone() ? 'milestone' : 'task',
+  parentId,
+  task,
+  span: spanOf(datesOf(task), timeZone),
+});
 
 /**
  * In the custom order each parent holds its tasks, its placeholder and then its parents; equal positions go by id, missing ones last.
@@ -56,7 +55,10 @@ export function buildRows(source: RowSource): Row[] {
   const { tasks, parents, timeZone } = source;
   if (source.sortBy === 'DATE') {
     const byAge = sortedByKey(tasks, ({ attributes, id }) => attributes.createdAt + id);
-    const dated = sortedByKey(byAge, ({ attributes: { startAt, dueAt } }) => (startAt ?? dueAt)?.date ?? '');
+    const dated = sortedByKey(byAge, (task) => {
+      const { startAt, dueAt } = datesOf(task);
+      return (startAt ?? dueAt)?.date ?? '';
+    });
     return [...dated.map((task) => rowOf(task, null, timeZone)), placeholderIn(null), spacer];
   }
   const placed = inListOrder(tasks, (task) => ({ id: task.id, listPosition: source.placeOf(task).listPosition }));
