@@ -28,7 +28,7 @@ const form = (action: string, fields: string, button: string): string =>
 /** One line of a list, with what can be done to it. */
 const row = (action: string, fields: string, name: string, button: string): string =>
   `<form class="plain" method="post" action="${root}/${action}">
-    <p>${fields}<b>${name}</b> <button aria-label="${button} ${name}">${button}</button></p></form>`;
+    <p>${fields}<b>${name}</b> <button aria-label="${button}: ${name}">${button}</button></p></form>`;
 const codeField =
   '<input name="code" aria-label="Code" inputmode="numeric" autocomplete="one-time-code" placeholder="123456" required>';
 const passwordField =
