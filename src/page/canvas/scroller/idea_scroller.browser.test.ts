@@ -1,15 +1,22 @@
 import { expect, test } from 'vitest';
 import '../../css/index.css';
 import { TestMouse } from '../../kit/drag/test_mouse';
-import { startScreen } from '../../test_screen';
+import { startScreen, type TestScreen } from '../../test_screen';
 import { PaperScroller } from './idea_scroller';
 
-test('the middle stays when room goes on the left, and the map stands still when it goes on the right', async () => {
+async function start(): Promise<{ screen: TestScreen; scroller: PaperScroller }> {
   const screen = await startScreen();
   const { entityManager } = screen;
   const scroller = screen.show(
     new PaperScroller({ entityManager, getBounds: () => undefined, mayPanByKeys: () => true }),
   );
+  scroller.el.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 800px; height: 600px';
+  scroller.reflow();
+  return { screen, scroller };
+}
+
+test('the middle stays when room goes on the left, and the map stands still when it goes on the right', async () => {
+  const { scroller } = await start();
   const place = (left: number, width: number): number => {
     scroller.el.style.cssText = `position: fixed; inset: 0 auto auto ${left}px; width: ${width}px; height: 300px`;
     scroller.reflow();
@@ -21,13 +28,7 @@ test('the middle stays when room goes on the left, and the map stands still when
 });
 
 test('what can be seen as a whole moves nothing, unless tools lie over it or it is being typed', async () => {
-  const screen = await startScreen();
-  const { entityManager } = screen;
-  const scroller = screen.show(
-    new PaperScroller({ entityManager, getBounds: () => undefined, mayPanByKeys: () => true }),
-  );
-  scroller.el.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 800px; height: 600px';
-  scroller.reflow();
+  const { screen, scroller } = await start();
   const topAfter = (y: number, isGrowing = false): number => {
     scroller.setScrollerValues({ left: 0, top: 0, zoom: 1 });
     scroller.bringIntoView({ x: 300, y, width: 100, height: 40 }, false, { isLeast: true, isGrowing });
@@ -41,13 +42,7 @@ test('what can be seen as a whole moves nothing, unless tools lie over it or it 
 });
 
 test('after the wheel was turned during a drag, the tools over the map can be pressed', async () => {
-  const screen = await startScreen();
-  const { entityManager } = screen;
-  const scroller = screen.show(
-    new PaperScroller({ entityManager, getBounds: () => undefined, mayPanByKeys: () => true }),
-  );
-  scroller.el.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 800px; height: 600px';
-  scroller.reflow();
+  const { scroller } = await start();
   const tool = document.createElement('button');
   tool.style.cssText = 'position: absolute; left: 100px; top: 100px; width: 40px; height: 40px';
   scroller.el.append(tool);
