@@ -754,8 +754,9 @@ describe('notifications', () => {
 
   test('remind a person once, when the time has come, and follow the date', async () => {
     const minute = 60_000;
+    // People choose times in steps of five minutes, and 23:59 is the end of a day somewhere: an odd minute could be one.
     const at = (minutes: number): Json => ({
-      date: new Date(Date.now() + minutes * minute).toISOString(),
+      date: new Date(Math.ceil(Date.now() / (5 * minute) + minutes / 5) * 5 * minute).toISOString(),
       hasTime: true,
     });
     const taskId = await ann.createTask({ name: 'Call', dueAt: at(60) });
@@ -781,10 +782,10 @@ describe('notifications', () => {
       return (await notifications(ann)).map(({ data }) => (data as Json)['notes'] ?? 'due');
     };
     expect(await remindersAfter(1)).toEqual([]);
-    expect(await remindersAfter(6)).toEqual(['Find the number']);
+    expect(await remindersAfter(11)).toEqual(['Find the number']);
     await ann.update('TASK', taskId, set('dueAt', at(120)));
-    expect(await remindersAfter(55)).toEqual(['Find the number']);
-    expect(new Set(await remindersAfter(111))).toEqual(new Set(['Find the number', 'due']));
+    expect(await remindersAfter(56)).toEqual(['Find the number']);
+    expect(new Set(await remindersAfter(116))).toEqual(new Set(['Find the number', 'due']));
   });
 });
 
