@@ -3,7 +3,7 @@ import type { UserDate } from '../protocol/fields/user_date';
 import { userDateOfDay } from '../user_dates';
 import { type DependencyNet, shiftedDependants } from './dependant_dates';
 
-type Span = [start: string | null, due: string | null];
+type Span = [start: string | null, due: string | null, kind?: 'milestone'];
 
 /** "03-10" is a day, "03-10 15:00" a time in UTC. */
 const date = (text: string | null): UserDate | null => {
@@ -17,7 +17,10 @@ const text = (value: UserDate | null): string | null =>
 const net = (tasks: Record<string, Span>, links: string[]): DependencyNet => ({
   datesOf: (id) => {
     const span = tasks[id];
-    return span && { startAt: date(span[0]), dueAt: date(span[1]), projectId: id === 'x' ? 'elsewhere' : 'board' };
+    if (!span) return undefined;
+    const [start, due, kind] = span;
+    const projectId = id === 'x' ? 'elsewhere' : 'board';
+    return { startAt: date(start), dueAt: date(due), milestone: kind === 'milestone', projectId };
   },
   successorsOf: (id) => links.filter((link) => link[0] === id).map((link) => link.slice(1)),
   predecessorsOf: (id) => links.filter((link) => link[1] === id).map((link) => link.slice(0, 1)),
@@ -100,6 +103,12 @@ it('moves predecessors backward', () => {
   expect(shifts('b', tasks, ['ab', 'za'])).toEqual({ a: ['03-04', '03-08'], z: ['03-02', '03-03'] });
 });
 
+it('goes by the due date of a milestone alone, and takes its start along', () => {
+  const tasks: Record<string, Span> = { a: ['03-01', '03-08'], b: ['03-05', '03-20', 'milestone'], c: ['03-20', null] };
+  expect(shifts('a', tasks, ['ab', 'bc'])).toEqual({});
+  expect(shifts('c', tasks, ['ab', 'bc'])).toEqual({ b: ['03-04', '03-19'] });
+});
+
 it('moves a task once for all that push it, and stops where a task stands clear', () => {
   const tasks: Record<string, Span> = {
     a: ['03-01', '03-05'],
@@ -130,7 +139,7 @@ it('comes to an end in a loop, and in a long net of diamonds', () => {
   const count = 3 * 400;
   const next = (id: number): number[] => (id % 3 === 0 ? [id + 1, id + 2] : [id + 3 - (id % 3)]);
   const diamonds: DependencyNet = {
-    datesOf: () => ({ startAt: date('03-01'), dueAt: null, projectId: 'board' }),
+    datesOf: () => ({ startAt: date('03-01'), dueAt: null, milestone: false, projectId: 'board' }),
     successorsOf: (id) =>
       next(Number(id))
         .filter((successor) => successor < count)

@@ -4,9 +4,9 @@ import type { UserDate } from '../protocol/fields/user_date';
 import type { Patch } from '../protocol/patch';
 import { compareUserDates, dayOfUserDate, endsWithDay, onDay, shiftUserDate, userDateOfDay } from '../user_dates';
 import { updatePatch } from './change';
-import { isSameUserDate } from './task_dates';
+import { isSameUserDate, shownDates } from './task_dates';
 
-type Dates = Readonly<Pick<TaskFields, 'startAt' | 'dueAt'>>;
+type Dates = Readonly<Pick<TaskFields, 'milestone' | 'startAt' | 'dueAt'>>;
 
 /** Tasks and the links between them. Only those on one board push each other. */
 export interface DependencyNet {
@@ -92,12 +92,17 @@ function inDependencyOrder(taskId: string, neighboursOf: (taskId: string) => rea
   return done.toReversed();
 }
 
-/** The dates of a task that has to make way for its neighbour; nothing when it has no dates or stands clear. */
+/**
+ * The dates of a task that has to make way for its neighbour; nothing when it has no dates or stands clear. The hidden start of a
+ * milestone pushes nobody, and moves along.
+ */
 function pushed(by: Dates, task: Dates | undefined, direction: Direction, timeZone: string): Dates | undefined {
+  if (!task) return undefined;
   const isForward = direction === 1;
-  const limit = isForward ? (by.dueAt ?? by.startAt) : (by.startAt ?? by.dueAt);
-  const near = isForward ? (task?.startAt ?? task?.dueAt) : (task?.dueAt ?? task?.startAt);
-  if (!task || !limit || !near) return undefined;
+  const [pushing, standing] = [shownDates(by), shownDates(task)];
+  const limit = isForward ? (pushing.dueAt ?? pushing.startAt) : (pushing.startAt ?? pushing.dueAt);
+  const near = isForward ? (standing.startAt ?? standing.dueAt) : (standing.dueAt ?? standing.startAt);
+  if (!limit || !near) return undefined;
   const [end, begin] = isForward ? [limit, near] : [near, limit];
   // Nothing else begins on a day that an end has for itself.
   const isByDay = !begin.hasTime || endsWithDay(end, timeZone);
@@ -114,5 +119,5 @@ function pushed(by: Dates, task: Dates | undefined, direction: Direction, timeZo
       ? { date: toInstant(Date.parse(far.date) + Date.parse(next.date) - Date.parse(near.date)), hasTime: true }
       : shiftUserDate(far, daysBetween(dayOfUserDate(near, timeZone), dayOfUserDate(next, timeZone)), timeZone);
   const move = (date: UserDate | null): UserDate | null => (date === near ? next : date && follow(date));
-  return { startAt: move(task.startAt), dueAt: move(task.dueAt) };
+  return { milestone: task.milestone, startAt: move(task.startAt), dueAt: move(task.dueAt) };
 }
