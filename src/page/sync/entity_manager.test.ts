@@ -283,6 +283,16 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('PAPER_ITEM').get('i1')?.get('relative')?.x).toBe(3);
   });
 
+  it('knows what a look that somebody hands down means for each branch, as the service does', () => {
+    const { entityManager } = client;
+    const paperItems = [{ _id: 'i1', type: 'node', paperId: 'm1', version: 1 }];
+    entityManager.loadEntities({ data: { paperItems } });
+    const data = { paperItemId: 'i0', style: { boxShape: 'rounded' }, versions: { i1: 2 } } as const;
+    entityManager.applyServerMessage(fromService('CASCADE_STYLES', data));
+    const branch = entityManager.getCollection('PAPER_ITEM').get('i1');
+    expect(branch?.attributes).toMatchObject({ boxShape: 'rounded', clearOfLines: true });
+  });
+
   it('owes a full load after a write that failed, and makes up for it with the next one', async () => {
     let isFull = false;
     const failureOf = (_: string, name: string): Error | undefined =>

@@ -1,7 +1,7 @@
 import { updatePatches } from '../../shared/derive/change';
 import { deletion, isDeletion } from '../../shared/derive/deletion';
 import { isForwarded } from '../../shared/derive/forwarded_changes';
-import { placePatches } from '../../shared/derive/paper_item';
+import { handedDown, placePatches } from '../../shared/derive/paper_item';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { BranchLayout, BranchPosition, ForwardedType, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Attributes, Patch } from '../../shared/protocol/patch';
@@ -166,6 +166,6 @@ function patchesFor(message: Forwarded, id: string, item: Attributes, place: Pla
     case 'UPDATE_IMPORTANCE':
       return updatePatches({ importance: message.data.importances[id] });
     case 'CASCADE_STYLES':
-      return updatePatches(message.data.style);
+      return handedDown(message.data.style, item);
   }
 }

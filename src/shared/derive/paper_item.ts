@@ -90,12 +90,16 @@ export function cascadedStyles(item: Item, items: PaperItemSource): ItemChange[]
     .filter(({ patches }) => patches.length > 0);
 }
 
-function handedDown(from: Item, to: Item): Patch[] {
-  return cascadingProperties.flatMap((property) => {
-    const value = from[property] ?? null;
-    return value === null && (to[property] ?? null) === null ? [] : [updatePatch(property, value)];
+/** What a branch takes over from one above it. With its first box it hides no lines from then on. */
+export function handedDown(style: Readonly<Partial<PaperItemFields>>, branch: object): Patch[] {
+  const patches = cascadingProperties.flatMap((property) => {
+    const value = style[property] ?? null;
+    return value === null && (Reflect.get(branch, property) ?? null) === null ? [] : [updatePatch(property, value)];
   });
+  return hasBox(style) && !hasBox(branch) ? [...patches, updatePatch('clearOfLines', true)] : patches;
 }
+
+const hasBox = (branch: object): boolean => (Reflect.get(branch, 'boxShape') ?? 'none') !== 'none';
 
 /** Gives an item its importance and shares it evenly among the children, level by level. */
 export function spreadImportance(id: string, importance: number, items: PaperItemSource): ItemChange[] {

@@ -77,11 +77,13 @@ test('a look is handed down here at once, while the service is only told to do t
 });
 
 test('names that get the box of the branch above them hide no lines from then on, until an undo', async () => {
-  const { screen, shelves, boards, travel } = await openGarden({ themeId: 'organic' });
+  const { screen, shelves, boards, written, travel } = await openGarden({ themeId: 'organic' });
   screen.changeElsewhere(shelves, { boxShape: 'rounded' });
   screen.show(new StyleTab({ entityManager: screen.entityManager, models: [shelves] }));
   find('#propagateStyleButton').click();
   expect(boards.attributes).toMatchObject({ boxShape: 'rounded', clearOfLines: true });
+  await vi.waitFor(() => expect(screen.sent.at(-1)?.type).toBe('CASCADE_STYLES'));
+  expect(written().map(({ data }) => 'id' in data && data.id)).toEqual([shelves.id]);
   await travel('undo');
   expect([boards.get('boxShape'), boards.get('clearOfLines')]).toEqual([null, undefined]);
 });

@@ -4,17 +4,8 @@ import { getVideo } from '../../../base/video/util';
 import type { Paper } from '../../../model/paper';
 import type { PaperItem } from '../../../model/paper_item';
 import { Node } from '../../../model/paper_item/node';
-import {
-  hasBox,
-  hasFill,
-  hasLine,
-  isOnLine,
-  showsPicture,
-  withoutOwnStyle,
-  withStyleAsOwn,
-} from '../../paper/paper_styles';
+import { hasFill, hasLine, isOnLine, showsPicture, withoutOwnStyle, withStyleAsOwn } from '../../paper/paper_styles';
 import { VideoTutorial } from '../../video/video_tutorial';
-import { changeItems } from '../context';
 import { drawSection } from './style/choices';
 import { StyleControls, type StyleOptions } from './style/controls';
 
@@ -59,12 +50,7 @@ export class StyleTab extends StyleControls {
       <div class="style-actions">
         ${
           mayHandDown
-            ? html`<button
-                type="button"
-                id="propagateStyleButton"
-                class="btn"
-                @click=${() => this.#handDown(only, paper)}
-              >
+            ? html`<button type="button" id="propagateStyleButton" class="btn" @click=${() => this.#handDown(only)}>
                 ${i18n.getSingular('Use for all branches below')}
               </button>`
             : nothing
@@ -82,12 +68,10 @@ export class StyleTab extends StyleControls {
   }
 
   /** The branches below change here at once; the service is only told to do the same. */
-  #handDown(branch: Node, paper: Paper): void {
+  #handDown(branch: Node): void {
     const { entityManager } = this;
     entityManager.compound(() => {
       this.apply(withStyleAsOwn);
-      const named = branch.getDescendantModels(entityManager).filter((item) => isOnLine(item, paper));
-      if (hasBox(branch)) changeItems(entityManager, named, () => ({ clearOfLines: true }));
       branch.propagateStyling(entityManager, true);
     });
     entityManager.queueCustomMessage({ messageType: 'CASCADE_STYLES', data: { paperItemId: branch.id } });
