@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 
-const version = '2.0';
+const version = '2.0 (3)';
 const whole: StoredStart = {
   authUserId: 'u1',
   channelId: 'c1',
@@ -10,9 +10,11 @@ const whole: StoredStart = {
   dbUpdateInProgress: false,
   fullLoadNeeded: false,
 };
+/** Of the first edition, which had no number. */
+const earlier = { ...whole, lastSuccessfulInitVersion: '2.0' };
 const registered: Registration = { kind: 'registered', channelId: 'c1', sequenceNumber: 90 };
 const failed: Registration = { kind: 'failed' };
-const local: StartRoad = { kind: 'local', channelId: 'c1', sequenceNumber: 40 };
+const local: StartRoad = { kind: 'local', channelId: 'c1', sequenceNumber: 40, isFullLoadNeeded: false };
 const full: StartRoad = { kind: 'full', channelId: 'c1', sequenceNumber: 40 };
 const offline = { kind: 'offline', channelId: 'c1', sequenceNumber: 40 } as const;
 
@@ -23,7 +25,15 @@ const cases: [what: string, stored: StoredStart, answer: Registration, road: Sta
   ['the service gives another channel', whole, { ...registered, channelId: 'c2' }, { ...full, channelId: 'c2' }],
   ['nobody owns the stores', { ...whole, authUserId: undefined }, registered, full],
   ['no number is stored', { ...whole, sequenceNumber: undefined }, registered, { ...full, sequenceNumber: 90 }],
-  ['the program is of another version', { ...whole, lastSuccessfulInitVersion: '1.9' }, registered, full],
+  ['the program is of another version', { ...whole, lastSuccessfulInitVersion: '1.9 (3)' }, registered, full],
+  ['only the edition is another', earlier, registered, { ...local, isFullLoadNeeded: true }],
+  [
+    'the load that another edition asks for was interrupted',
+    { ...earlier, fullLoadNeeded: true },
+    registered,
+    { ...local, isFullLoadNeeded: true },
+  ],
+  ['a write was interrupted under another edition', { ...earlier, dbUpdateInProgress: true }, registered, full],
   ['a write was interrupted', { ...whole, dbUpdateInProgress: true }, registered, full],
   ['a load is owed', { ...whole, fullLoadNeeded: true }, registered, full],
   ['nothing answers', whole, failed, { ...offline, isFullLoadNeeded: false }],

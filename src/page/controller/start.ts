@@ -1,7 +1,7 @@
 import type { InitRequest } from '../../shared/protocol/routes';
 import { DocStore } from '../sync/storage/doc_store';
 import { storedVersion } from '../sync/stored_form';
-import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
+import { canBeShown, decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 import { loadAll } from './full_load';
 import { bringBackBoards, contentsInUse, maybeGetPulse, prepareUser } from './loaded_data';
 import { longestRetryWaitMs } from './recovery';
@@ -19,7 +19,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   const stored = await session.during(readStored());
   // Meanwhile, since opening so many takes as long as the service needs to answer.
   const opened = Promise.all([session.outboundMessageManager.setupDatabase(), session.entityManager.setupDatabases()]);
-  const isStored = isAllStored(stored);
+  const isStored = canBeShown(stored, storedVersion());
   opened.then(() => isStored && session.entityManager.readDatabasesAhead()).catch(() => undefined);
   const registered = register(session);
   const answer = await (isStored ? answerSoon(session, registered) : registered);
@@ -58,11 +58,6 @@ async function takePart(session: Session): Promise<void> {
   await session.during(session.entityManager.whenWhole());
   if (!session.recovery.open()) session.inbound.open();
   bringBackBoards(session);
-}
-
-function isAllStored(stored: StoredStart): boolean {
-  const road = decideStart(stored, { kind: 'failed' }, storedVersion());
-  return road.kind === 'offline' && !road.isFullLoadNeeded;
 }
 
 /** Nobody waits long for a service that is slow to answer when everything is here already. */
@@ -131,9 +126,8 @@ async function readStored(): Promise<StoredStart> {
 
 /** The mark stands before the pair: else a start that is interrupted here would trust the stores with the new channel. */
 async function keepPair(road: OpenRoad): Promise<void> {
-  if (road.kind === 'local') return;
   if (road.kind === 'full' || road.isFullLoadNeeded) await DocStore.set('fullLoadNeeded', true);
-  if (road.kind === 'offline') return;
+  if (road.kind !== 'full') return;
   await DocStore.set('channelId', road.channelId);
   await DocStore.set('sequenceNumber', road.sequenceNumber);
 }

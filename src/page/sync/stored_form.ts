@@ -5,13 +5,15 @@ import type { Attributes } from '../../shared/protocol/patch';
 import { conf } from '../base/conf';
 
 /**
- * Grows when what the disk holds of the service's records may be wrong. The places of branches were, before 2; before 3 nobody was told of
- * tasks that they only see on maps.
+ * Grows when what the disk holds of the service's records may be wrong, but can still be shown until it has come anew. The places of
+ * branches were, before 2; before 3 nobody was told of tasks that they only see on maps.
  */
 const edition = 3;
 
 /** What was stored under another one is fetched anew, once. */
 export const storedVersion = (): string => `${conf.source.version} (${edition})`;
+/** The program's part of it, which was stored alone at first. */
+export const withoutEdition = (version: string | undefined): string | undefined => version?.split(' (')[0];
 
 const empties = [null, '', 0, false, [], {}];
 /** Only what is empty: another default may change with the program, and must not change what was stored. */
