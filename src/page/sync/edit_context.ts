@@ -1,4 +1,5 @@
 import { type Origin, withOrigin } from '../base/halvoran/settle';
+import { PassedOver } from './passed_over';
 import type { FollowUp } from './queued_message';
 
 /** A message of this client, or a stand-in for one, that changes made only here can belong to. */
@@ -17,8 +18,7 @@ type Taken = 'all' | 'deletions' | 'none';
 export class EditContext {
   /** The number of the newest answer that entities were taken from. Until the messages have come that far, these are ahead. */
   aheadUntil = 0;
-  /** The number of the last message that changed items which were not held, or took one away as it was: an answer from before lacks that. */
-  passedOver = 0;
+  readonly passedOver = new PassedOver();
   #inside: { readonly owner: Owner | undefined; readonly taken: Taken } | undefined;
   #latest: Owner | undefined;
 

@@ -48,7 +48,8 @@ export class EntityLoading {
     context.withinLoad(() =>
       settle(() => {
         for (const [kind, list] of this.#listsOf(data)) {
-          databases.write(kind, records.addConfirmed(kind, list, { answered, isNewest, origin: 'load' }));
+          const left = context.passedOver.leftOf(kind, list, Number(data['sequenceNumber']));
+          databases.write(kind, records.addConfirmed(kind, left, { answered, isNewest, origin: 'load' }));
         }
       }),
     );
@@ -64,7 +65,7 @@ export class EntityLoading {
     this.replacements++;
     const { records, context, databases, noteAnswer } = this.core;
     noteAnswer(0);
-    context.passedOver = 0;
+    context.passedOver.clear();
     const lists = new Map(this.#listsOf(data));
     context.withinLoad(() =>
       settle(() => {

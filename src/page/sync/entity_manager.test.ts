@@ -750,6 +750,42 @@ describe('the entity manager', () => {
     },
   );
 
+  const hide = () => fromService('DELETE_ENTITY', { type: 'TASK', id: 't1', version: 4 });
+  const archive = () => update('TASK', 't1', new PatchBuilder().update('status', 'ARCHIVED').getPatches(), 5);
+  it.each([
+    ['went out of sight', hide, false],
+    ['went out of sight after a newer answer had brought it', hide, true],
+    ['went to the archive', archive, false],
+  ])('opens a board without the task that %s while the answer was on the way', async (_what, makeMessage, isHeld) => {
+    const { entityManager, api } = client;
+    const makeTask = (_id: string) => ({ ...new Task({ _id, projectId: 'p1' }).attributes, version: 4 });
+    entityManager.retrieveEntity({ type: 'PROJECT', id: 'p1', success: () => undefined });
+    const message = makeMessage();
+    const { sequenceNumber: told } = message;
+    if (isHeld) entityManager.loadEntities({ data: { tasks: [makeTask('t1')], sequenceNumber: told } });
+    const outcome = entityManager.applyServerMessage(message);
+    if (outcome.kind === 'reload') {
+      const reloaded = entityManager.reloadEntity(outcome.type, outcome.id);
+      api.asked.pop()?.done({ status: 404 });
+      await reloaded;
+    }
+    const answer = (sequenceNumber: number): void => {
+      const tasks = ['t1', 't2'].map(makeTask);
+      const reminders = ['t1', 't2'].map((taskId) => ({ _id: `of ${taskId}`, taskId, userId: 'u1' }));
+      api.answer({ status: 200, body: { project: { _id: 'p1', version: 1 }, tasks, reminders, sequenceNumber } });
+    };
+    const idsOf = (kind: 'TASK' | 'REMINDER'): string[] => entityManager.getCollection(kind).models.map(({ id }) => id);
+    answer(told - 1);
+    await vi.waitFor(() => expect(idsOf('TASK')).toEqual(['t2']));
+    expect(idsOf('REMINDER')).toEqual(['of t2']);
+
+    // By then it is back.
+    entityManager.retrieveEntity({ type: 'PROJECT', id: 'p1', force: true, success: () => undefined });
+    answer(told + 1);
+    await vi.waitFor(() => expect(idsOf('TASK')).toEqual(['t2', 't1']));
+    expect(idsOf('REMINDER')).toEqual(['of t2', 'of t1']);
+  });
+
   it('asks again when a board turns out to be gone while its answer is on the way', async () => {
     const { entityManager, api } = client;
     const error = vi.fn<() => void>();

@@ -166,7 +166,8 @@ export class EntityRetrieval {
     const answered = hasEntity && result.body ? await this.#readAnswered(result.body) : undefined;
     // Messages that the answer does not know have been taken meanwhile, one by one or with a load of everything.
     const isBehind =
-      replacements !== this.loading.replacements || Number(result.body?.sequenceNumber) < this.core.context.passedOver;
+      replacements !== this.loading.replacements ||
+      this.core.context.passedOver.outdates(id, Number(result.body?.sequenceNumber));
     if (hasEntity && (flight.isOutdated || isBehind) && !this.#hasEnded) {
       this.#ask(key, flight, asked);
       return;

@@ -69,10 +69,10 @@ export class ServerChanges {
         const held = records.storedRecord(type, id);
         // Out of sight it went as it is: it may have been in sight again when a newer answer brought it.
         const isNewer = held !== undefined && (version === undefined || Number(held['version']) >= version);
+        // An answer from before would bring it back as it was.
+        if (isNewer || !held) context.passedOver.note(type, id, message.sequenceNumber);
         if (isNewer && message.sequenceNumber <= context.aheadUntil && hasAddress(type))
           return { kind: 'reload', type, id };
-        // An answer from before would bring it back as it was.
-        if (isNewer || !held) context.passedOver = message.sequenceNumber;
         this.#tellUndo(message, id, version);
         if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id, version);
         records.changeConfirmed(type, id, deletion, { version, origin: 'live' });
@@ -99,7 +99,7 @@ export class ServerChanges {
     const confirmed = records.confirmedOf(type, id);
     if (!confirmed && isGone) return this.#afterUnknown(type, id, version);
     if (!confirmed && isArchiving(patches)) {
-      context.passedOver = message.sequenceNumber;
+      context.passedOver.note(type, id, message.sequenceNumber);
       return ignored;
     }
     // Of each such entity its person is told from the first: one that is not here is deleted in a later message.
@@ -137,7 +137,7 @@ export class ServerChanges {
     for (const [id, version] of Object.entries(versions)) {
       const confirmed = records.storedRecord('PAPER_ITEM', id);
       if (!confirmed) {
-        context.passedOver = message.sequenceNumber;
+        context.passedOver.note('PAPER_ITEM', id, message.sequenceNumber);
         continue;
       }
       const standing = standingOf(confirmed, version);
