@@ -21,6 +21,8 @@ const sliceMs = 12;
 const firstSliceMs = 50;
 /** So many entities that a message refers to are fetched one by one; with more, everything is loaded anew. */
 const mostReferences = 15;
+/** So many tasks are fetched side by side. A browser keeps six connections, and the person may need some, too. */
+const mostTasksAtOnce = 4;
 const restMs = 2000;
 const compareAgainMs = 5000;
 const reloadWaitsMs = [1000, 2000, 4000];
@@ -236,19 +238,29 @@ export class Inbound {
   #takeSlice(mostMs: number): Promise<void> | undefined {
     const until = Date.now() + mostMs;
     return settle(() => {
-      for (let message = this.#batch[0]; message && this.#isOpen && Date.now() < until; message = this.#batch[0]) {
-        const rest = this.#take(message);
-        if (rest) return rest.then(() => this.#finish(message));
-        this.#finish(message);
+      while (this.#batch.length && this.#isOpen && Date.now() < until) {
+        const row = this.#nextInRow();
+        const rests = row.flatMap((message) => this.#take(message) ?? []);
+        if (rests.length) return whenAllEnded(rests).then(() => this.#finish(row));
+        this.#finish(row);
       }
       return undefined;
     });
   }
 
-  #finish({ sequenceNumber, _id }: ServerMessageRecord): void {
-    this.#lastTaken = sequenceNumber;
-    this.#lastId = _id;
-    this.#batch.shift();
+  /** The next message; with it the next few, where each only asks to fetch a task. */
+  #nextInRow(): readonly ServerMessageRecord[] {
+    const next = this.#batch.slice(0, mostTasksAtOnce);
+    const other = next.findIndex(({ type, data }) => type !== 'RELOAD_ENTITY' || data.type !== 'TASK');
+    return other < 0 ? next : next.slice(0, Math.max(other, 1));
+  }
+
+  #finish(row: readonly ServerMessageRecord[]): void {
+    for (const { sequenceNumber, _id } of row) {
+      this.#lastTaken = sequenceNumber;
+      this.#lastId = _id;
+      this.#batch.shift();
+    }
   }
 
   #take(message: ServerMessageRecord): Promise<void> | undefined {
@@ -336,6 +348,12 @@ export class Inbound {
       if (!isAnswered && this.#isOpen) session.longDebouncedReInit();
     }
   }
+}
+
+/** A failure waits for the others, too: everything is loaded anew then, and their older answers must not come in behind that. */
+async function whenAllEnded(rests: readonly Promise<void>[]): Promise<void> {
+  await Promise.allSettled(rests);
+  await Promise.all(rests);
 }
 
 /** Throws for what is no message of the service. Its data is judged where it is applied. */
