@@ -43,35 +43,46 @@ describe('one step of a drag', () => {
     const helper = find('.item');
     helper.style.top = `${point.y - 30}px`;
     const run = new Autoscroll(options);
-    run.start({ item: helper, helper, point: { x: 20, y: 20 } });
-    run.step({ item: helper, helper, point });
+    // On the strip, beside the column.
+    const start = { x: 700, y: 350 };
+    run.start({ item: helper, helper, start, point: start });
+    run.step({ item: helper, helper, start, point });
     const { scrollLeft, scrollTop } = find('.strip');
     expect([scrollLeft - 1000, scrollTop - 1000, find('.column').scrollTop - 500]).toEqual(expected);
   });
 
-  test('begun near an edge scrolls nothing for a lift, but by all once it is meant or has been away', () => {
+  test.each([
+    ['a short way, scrolls nothing until it is at the edge itself', [800, 860, 892, 895], [0, 0, 19, 20]],
+    ['a lift at the edge, scrolls nothing', [880, 899], [0, 0]],
+    ['a long way, scrolls by all from then on', [720, 800, 820, 800], [0, 0, 12, 10]],
+    ['away first, counts from there', [800, 760, 850, 860, 800], [0, 0, 0, 16, 10]],
+    ['from beside the strip, scrolls nothing before it has been there', [980, 1100, 850, 500, 850], [0, 0, 0, 0, 15]],
+  ])('near the right edge, %s', (_, places, expected) => {
     const helper = find('.item');
-    let run = new Autoscroll(container);
+    const run = new Autoscroll(container);
+    const [x = 0, ...later] = places;
+    const start = { x, y: 350 };
+    run.start({ item: helper, helper, start, point: start });
     let now = performance.now();
-    const at = (x: number): number => {
+    const scrolled = [x, ...later].map((at) => {
       find('.strip').scrollLeft = 1000;
-      run.step({ item: helper, helper, point: { x, y: 350 } }, (now += 16));
+      run.step({ item: helper, helper, start, point: { x: at, y: 350 } }, (now += 16));
       return find('.strip').scrollLeft - 1000;
-    };
-    run.start({ item: helper, helper, point: { x: 800, y: 350 } });
-    expect([at(820), at(830), at(800)]).toEqual([0, 13, 10]);
-    run = new Autoscroll(container);
-    run.start({ item: helper, helper, point: { x: 800, y: 350 } });
-    expect([at(800), at(500), at(800)]).toEqual([0, 0, 10]);
+    });
+    expect(scrolled).toEqual(expected);
   });
 
-  test('over a panel scrolls nothing', () => {
+  test.each([
+    ['on it scrolls nothing', 850, 0],
+    ['beside it scrolls by the edge where that begins', 900, 22],
+  ])('over a panel %s', (_, left, expected) => {
     const helper = find('.item');
-    place.insertAdjacentHTML('beforeend', '<aside style="position: fixed; inset: 0 0 0 850px"></aside>');
+    place.insertAdjacentHTML('beforeend', `<aside style="position: fixed; inset: 0 0 0 ${left}px"></aside>`);
     const run = new Autoscroll(container);
-    run.start({ item: helper, helper, point: { x: 500, y: 350 } });
-    run.step({ item: helper, helper, point: { x: 880, y: 350 } });
-    expect(find('.strip').scrollLeft).toBe(1000);
+    const start = { x: 500, y: 350 };
+    run.start({ item: helper, helper, start, point: start });
+    run.step({ item: helper, helper, start, point: { x: 920, y: 350 } });
+    expect(find('.strip').scrollLeft - 1000).toBe(expected);
   });
 
   test('over the scrollbar below the lists goes on in the list above it', () => {
@@ -82,9 +93,10 @@ describe('one step of a drag', () => {
     Object.assign(column.style, { top: '0', height: '100%' });
     const run = new Autoscroll({ ...container, ...lists });
     const point = { x: 500, y: 598 };
-    run.start({ item: helper, helper, point: { x: 500, y: 350 } });
+    const start = { x: 500, y: 350 };
+    run.start({ item: helper, helper, start, point: start });
     helper.style.top = '590px';
-    run.step({ item: helper, helper, point });
+    run.step({ item: helper, helper, start, point });
     expect(column.scrollTop).toBeGreaterThan(500);
     expect(column.contains(document.elementFromPoint(500, run.findPoint(point).y))).toBe(true);
   });
@@ -93,9 +105,11 @@ describe('one step of a drag', () => {
     const helper = find('.item');
     helper.dataset['autoscrollDelay'] = '2000';
     const run = new Autoscroll(container);
-    const drag = { item: helper, helper, point: { x: 500, y: 150 } };
+    const drag = { item: helper, helper, start: { x: 20, y: 350 }, point: { x: 500, y: 150 } };
     const before = performance.now();
-    run.start({ ...drag, point: { x: 20, y: 20 } });
+    run.start(drag);
+    // The way counts all the same.
+    run.step({ ...drag, point: { x: 500, y: 350 } }, before + 100);
     run.step(drag, before + 1900);
     expect(find('.strip').scrollTop).toBe(1000);
     run.step(drag, performance.now() + 2100);

@@ -1,5 +1,5 @@
 import type { DragSession } from '../../kit/drag/drag';
-import { Approach, type Depths, depthsAt, isBeside } from '../../kit/drag/edges';
+import { Approach, type Depths, depthsAt, isOnPanel } from '../../kit/drag/edges';
 
 export interface ScrollOptions {
   /** Scrolls the container: a strip of columns, a menu. */
@@ -10,7 +10,7 @@ export interface ScrollOptions {
   listClass?: string;
 }
 
-type Drag = Pick<DragSession, 'item' | 'helper' | 'point'>;
+type Drag = Pick<DragSession, 'item' | 'helper' | 'start' | 'point'>;
 type Point = Drag['point'];
 
 /** So much of how far something reaches into an edge is scrolled in each of these times. */
@@ -34,28 +34,36 @@ export class Autoscroll {
   #startAt = 0;
   #lastAt: number | undefined;
   #isStopped = false;
+  /** What comes from beside the container moves it only once it has been over it. */
+  #hasEntered = false;
 
   constructor(private readonly options: ScrollOptions) {}
 
-  start({ item, helper, point }: Drag): void {
+  start({ item, helper, start }: Drag): void {
     const { scrollContainer, containerClass } = this.options;
     if (scrollContainer && containerClass) this.#container = document.querySelector(containerClass);
     // Some lists lie so near to an edge that each drag out of them would scroll.
     const delayMs = item.dataset['autoscrollDelay'] ?? helper.dataset['autoscrollDelay'];
     this.#startAt = performance.now() + (Number(delayMs) || 0);
-    if (this.#container && holds(this.#container, point))
-      this.#approaches.set(this.#container, new Approach(depthsOfPointer(this.#container, point)));
-    const list = this.#listAt(point);
-    if (list) this.#approaches.set(list, new Approach(depthsOfPicture(list, item)));
+    if (this.#container) {
+      const widths = { x: band + containerInset, y: band };
+      this.#approaches.set(this.#container, new Approach(depthsOfPointer(this.#container, start), widths));
+      this.#hasEntered = holds(this.#container, start);
+    }
+    const list = this.#listAt(start);
+    if (list) this.#approaches.set(list, new Approach(depthsOfPicture(list, item), { x: 0, y: listInset }));
   }
 
   /** Once a frame, also while the pointer rests. */
   step({ helper, point }: Drag, now = performance.now()): void {
-    const ticks = Math.min(mostTicks, (now - (this.#lastAt ?? now - tickMs)) / tickMs);
+    const passed = Math.min(mostTicks, (now - (this.#lastAt ?? now - tickMs)) / tickMs);
+    // The way towards an edge counts from the press on, also while nothing scrolls yet.
+    const ticks = now < this.#startAt ? 0 : passed;
     this.#lastAt = now;
-    if (this.#isStopped || now < this.#startAt) return;
-    if (this.#container && !isBeside(this.#container, point))
-      this.#scroll(this.#container, depthsOfPointer(this.#container, point), ticks);
+    if (this.#isStopped) return;
+    const container = this.#container;
+    if (container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point))
+      this.#scroll(container, depthsOfPointer(container, point), ticks);
     const list = this.#findList(this.findPoint(point), now);
     if (list) this.#scroll(list, depthsOfPicture(list, helper), ticks);
   }

@@ -15,7 +15,7 @@ export function scrollAtEdge(list: Element, drag: Pick<DragSession, 'point'>, fl
   const scroller = findScroller(list, isVertical);
   if (!scroller) return;
   const depths = depthsAt(drag.point, scroller.getBoundingClientRect(), edge);
-  const begun = starts.get(drag) ?? { scroller, approach: new Approach(depths) };
+  const begun = starts.get(drag) ?? { scroller, approach: new Approach(depths, { x: edge, y: edge }) };
   starts.set(drag, begun);
   const { left, top, right, bottom } = begun.scroller === scroller ? begun.approach.reach(depths) : depths;
   const within = (depth: number): number => Math.min(edge, Math.max(0, depth));

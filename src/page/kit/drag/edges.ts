@@ -12,25 +12,41 @@ export const depthsAt = ({ x, y }: Point, { left, top, right, bottom }: Depths, 
   bottom: y - (bottom - width),
 });
 
-/** Whoever only lifts something, or shifts it a little, comes nearer to an edge by no more pixels. */
-const liftPx = 24;
+/** Whoever sorts something, or shifts it a little, comes nearer to an edge by less. */
+const wayPx = 100;
+/** More than a lift: it is enough for whoever goes as close to the edge as this, or past it. */
+const [shortWayPx, closePx] = [24, 8];
 
 /**
- * Whoever drags something that stands near an edge means it, not what lies beyond. An edge counts once the drag has come nearer to it by
- * more than a lift, or has been away, and from then on with all that reaches into its band.
+ * Whoever drags something that stands near an edge means it, not what lies beyond. An edge counts once the drag has come a long way
+ * towards it, from where it was farthest away, or a short one up to the edge itself. From then on all that reaches into its band counts.
  */
 export class Approach {
   readonly #meant = new Set<Edge>();
+  readonly #farthest: Depths;
 
-  constructor(private readonly first: Depths) {}
+  /** `widths` of the bands along each axis. */
+  constructor(
+    press: Depths,
+    private readonly widths: Point,
+  ) {
+    this.#farthest = { ...press };
+  }
 
   reach(now: Depths): Depths {
-    const reachOf = (edge: Edge): number => {
-      const [first, at] = [this.first[edge], now[edge]];
-      if (at > first + liftPx || at < Math.min(0, first - liftPx)) this.#meant.add(edge);
+    const reachOf = (edge: Edge, width: number): number => {
+      const at = now[edge];
+      const farthest = (this.#farthest[edge] = Math.min(this.#farthest[edge], at));
+      if (at - farthest >= (at >= width - closePx ? shortWayPx : wayPx)) this.#meant.add(edge);
       return this.#meant.has(edge) ? Math.max(0, at) : 0;
     };
-    return { left: reachOf('left'), top: reachOf('top'), right: reachOf('right'), bottom: reachOf('bottom') };
+    const { x, y } = this.widths;
+    return {
+      left: reachOf('left', x),
+      top: reachOf('top', y),
+      right: reachOf('right', x),
+      bottom: reachOf('bottom', y),
+    };
   }
 }
 
@@ -44,7 +60,7 @@ export class EdgeBands {
     private readonly width: number,
     press: Point,
   ) {
-    this.#approach = new Approach(this.#measure(press));
+    this.#approach = new Approach(this.#measure(press), { x: width, y: width });
   }
 
   /** In pixels, up to the width of a band; the edge where an axis begins wins. Over a panel nothing is meant to move on. */
@@ -52,7 +68,7 @@ export class EdgeBands {
     const { left, top, right, bottom } = this.#approach.reach(this.#measure(pointer));
     const within = (depth: number): number => Math.min(this.width, depth);
     const reach = { x: -within(left) || within(right), y: -within(top) || within(bottom) };
-    return (reach.x || reach.y) && isBeside(this.drawing, pointer) ? { x: 0, y: 0 } : reach;
+    return (reach.x || reach.y) && isOnPanel(this.drawing, pointer) ? { x: 0, y: 0 } : reach;
   }
 
   #measure(pointer: Point): Depths {
@@ -60,14 +76,14 @@ export class EdgeBands {
   }
 }
 
-/** What lies above a drawing is its upper edge: whatever is carried there stays in sight below the tools. */
-export const ontoDrawing = (drawing: Element, { x, y }: Point): Point => ({
-  x,
-  y: Math.max(y, drawing.getBoundingClientRect().top),
-});
+/** What lies above a drawing, or at its sides, is its edge there: whatever is carried there stays in sight. */
+export function ontoDrawing(drawing: Element, { x, y }: Point): Point {
+  const { left, top, right } = drawing.getBoundingClientRect();
+  return { x: Math.min(Math.max(x, left), right - 1), y: Math.max(y, top) };
+}
 
-/** Whether the pointer is over a panel that lies beside the drawing, or on it. Tools are no panel, and outside the window there is none. */
-export function isBeside(drawing: Element, pointer: Point): boolean {
+/** Whether the pointer is over a panel that lies on the drawing, or below it. Tools are no panel, and outside the window there is none. */
+export function isOnPanel(drawing: Element, pointer: Point): boolean {
   const { x, y } = ontoDrawing(drawing, pointer);
   const hit = document.elementFromPoint(x, y);
   return hit !== null && !drawing.contains(hit) && !hit.closest('.tray');

@@ -13,7 +13,8 @@ export interface DragSession {
   readonly placeholder: HTMLElement | undefined;
   /** The list that the row came from, while the one that received it is told. */
   readonly sender: HTMLElement | undefined;
-  /** The pointer, in window coordinates. */
+  /** Where it was pressed, and the pointer, in window coordinates. */
+  readonly start: Point;
   readonly point: Point;
   /** What lies under the pointer, whether it accepts the drag or not. */
   readonly hit: Element | null;

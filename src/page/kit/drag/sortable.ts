@@ -160,6 +160,7 @@ function moveByKeys(row: HTMLElement, home: HTMLElement, { isAcross, step }: Key
     helper: row,
     placeholder: row,
     sender: undefined,
+    start: { x: left, y: top },
     point: { x: left, y: top },
     hit: null,
     drop: undefined,

@@ -1,5 +1,5 @@
 import { type DragSession, makeDraggable } from '../drag/drag';
-import { isBeside } from '../drag/edges';
+import { isOnPanel } from '../drag/edges';
 import type { Point } from '../drag/picture';
 import type { GanttChart } from './chart';
 import { barPadding, type Grip, type Preview, rowHeight, type Shift } from './contracts';
@@ -58,7 +58,7 @@ export function followGestures<R extends GanttRow>(chart: GanttChart<R>): () => 
     if (!grip || !node) return viewport.put(pressedTime, viewport.locate(point).offset);
     // A bar that is taken near an edge must not run away before the hand has moved.
     const hasSetOut = Math.hypot(point.x - start.x, point.y - start.y) > 20;
-    if (hasSetOut && !isBeside(chart.el, point))
+    if (hasSetOut && !isOnPanel(chart.el, point))
       viewport.scrollAtEdge(point, { isAcross: grip !== 'row', isDown: grip === 'row' || grip === 'link' });
     chart.showPreview(previewOf(grip, node, point));
   }
@@ -105,7 +105,7 @@ export function followGestures<R extends GanttRow>(chart: GanttChart<R>): () => 
       const node = chart.tree.find(preview?.rowId);
       chart.endPreview();
       // Under a panel nobody would see where the bar has gone.
-      const isGivenUp = outcome === 'cancelled' || (gripOf(item) === 'move' && isBeside(chart.el, point));
+      const isGivenUp = outcome === 'cancelled' || (gripOf(item) === 'move' && isOnPanel(chart.el, point));
       if (!isGivenUp && preview && node) tell(preview, node);
     },
   });

@@ -2,7 +2,7 @@ import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import type { Point } from '../../canvas/math/vector';
 import { type DragSession, followPresses } from '../../kit/drag/drag';
-import { EdgeBands, isBeside, ontoDrawing } from '../../kit/drag/edges';
+import { EdgeBands, isOnPanel, ontoDrawing } from '../../kit/drag/edges';
 import type { StyleId } from '../../style/base';
 import { categoryOf, flatten, type GroupCircle } from './board_tree';
 import { makeSvg, pair, paint } from './drawing';
@@ -133,7 +133,7 @@ class Carry {
   #isInside({ point }: DragSession): boolean {
     const { scroller } = this.canvas;
     const { x, y } = ontoDrawing(scroller.el, point);
-    return scroller.isPositionWithinBounds(x, y) && !isBeside(scroller.el, point);
+    return scroller.isPositionWithinBounds(x, y) && !isOnPanel(scroller.el, point);
   }
 
   #holdOver(under: Node | undefined): void {

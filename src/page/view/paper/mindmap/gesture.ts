@@ -1,5 +1,5 @@
 import type { Point } from '../../../../shared/protocol/fields/entries';
-import { EdgeBands, isBeside, ontoDrawing } from '../../../kit/drag/edges';
+import { EdgeBands, isOnPanel, ontoDrawing } from '../../../kit/drag/edges';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Gesture, LayoutManager } from '../../../tvl/layout/layout_manager';
@@ -117,7 +117,7 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
     onRelease: (event) => {
       keys = pointer = event;
       // There it would lie where nobody sees it.
-      if (kind === 'drag' && isBeside(map.el, event)) return end();
+      if (kind === 'drag' && isOnPanel(map.el, event)) return end();
       const [begun, last] = [steps, hand()];
       begun?.move(last);
       end();

@@ -35,24 +35,30 @@ test.each<[string, number, number, 'list'?]>([
   expect([canvas.editing.item, note.get('position')]).toEqual([note, { x: 400, y: 300 }]);
 });
 
-test.each([20, 42])('The board moves on at its edge only for a drag from more than %s pixels off', async (y) => {
-  const { canvas, put, frames } = await start();
-  const section = put('To do', 300, y, { type: 'section', width: 400, height: 300 });
-  canvas.select([section]);
-  canvas.overlay.render();
-  const top = (): number => canvas.scroller.getScrollerValues().top;
-  await mouse.press({ x: 500, y: y - 2 });
-  await mouse.move({ x: 500, y: y - 12 });
-  await frames(20);
-  expect(top()).toBe(0);
-  await mouse.release();
-  expect(section.get('height')).toBe(310);
-  await mouse.press({ x: 330, y: y + 5 });
-  await mouse.move({ x: 330, y: 200 });
-  await mouse.move({ x: 330, y: 10 });
-  await vi.waitUntil(() => top() < -100);
-  await mouse.release();
-});
+test.each([
+  [20, 10],
+  [42, 30],
+])(
+  'The board stays for a section %s pixels off its edge that is pulled by %s, and moves on for a long drag',
+  async (y, way) => {
+    const { canvas, put, frames } = await start();
+    const section = put('To do', 300, y, { type: 'section', width: 400, height: 300 });
+    canvas.select([section]);
+    canvas.overlay.render();
+    const top = (): number => canvas.scroller.getScrollerValues().top;
+    await mouse.press({ x: 500, y: y - 2 });
+    await mouse.move({ x: 500, y: y - 2 - way });
+    await frames(20);
+    expect(top()).toBe(0);
+    await mouse.release();
+    expect(section.get('height')).toBe(300 + way);
+    await mouse.press({ x: 330, y: y + 5 });
+    await mouse.move({ x: 330, y: 200 });
+    await mouse.move({ x: 330, y: 10 });
+    await vi.waitUntil(() => top() < -100);
+    await mouse.release();
+  },
+);
 
 test('A note that is let go over a panel goes back, and the board stays', async () => {
   const { screen, canvas, put, frames } = await start();
@@ -69,13 +75,18 @@ test('A note that is let go over a panel goes back, and the board stays', async 
   expect([note.get('position'), canvas.scroller.getScrollerValues()]).toEqual([{ x: 400, y: 300 }, before]);
 });
 
-test('A note that is let go on the tools above the board lies in sight below them', async () => {
-  const { screen, canvas, put } = await start();
+test.each([
+  ['above', { x: 500, y: 10 }, { x: 500, y: 60 }],
+  ['beside', { x: 30, y: 400 }, { x: 200, y: 400 }],
+])('A note that is let go %s the board lies in sight at its edge', async (_, to, expected) => {
+  const { screen, canvas, put, frames } = await start();
   const note = put('Larch', 400, 300, { width: 220, height: 140 });
-  screen.el.style.top = '60px';
-  await mouse.drag(canvas.scroller.toClient({ x: 500, y: 370 }), { x: 500, y: 10 });
+  screen.el.style.inset = '60px 0 0 200px';
+  await frames(20);
+  await mouse.drag(canvas.scroller.toClient({ x: 500, y: 370 }), to);
   const { x, y } = canvas.scene.rectOf(note);
-  expect(canvas.scroller.toClient({ x: x + 100, y: y + 70 }).y).toBeCloseTo(60, -1);
+  const held = canvas.scroller.toClient({ x: x + 100, y: y + 70 });
+  expect([held.x, held.y]).toEqual([expect.closeTo(expected.x, -1), expect.closeTo(expected.y, -1)]);
 });
 
 test('All of the board fills the window, whatever is selected', async () => {

@@ -1,5 +1,5 @@
 import { Input } from '../../../canvas/input/input';
-import { EdgeBands, isBeside, ontoDrawing } from '../../../kit/drag/edges';
+import { EdgeBands, isOnPanel, ontoDrawing } from '../../../kit/drag/edges';
 import { closePopups } from '../../../kit/popover';
 import type { LabelEditor } from '../../editor/label_editor';
 import { isCollection, isSection, type Item } from '../elements';
@@ -108,7 +108,7 @@ export function takePointer(canvas: Canvas): void {
     step();
   });
   input.on('dragend', ({ isCancelled }) => {
-    end(isCancelled || (gesture?.isMove === true && last !== undefined && isBeside(canvas.el, last)));
+    end(isCancelled || (gesture?.isMove === true && last !== undefined && isOnPanel(canvas.el, last)));
   });
   input.on('tap', () => plan.tap?.());
   input.on('doubletap', ({ target, gesture: { srcEvent } }) => {
