@@ -600,11 +600,14 @@ describe('chats', () => {
     expect(messages).toHaveLength(2);
     expect(messages.map(({ text }) => text)).toContain('Two');
     const window = await ann.another();
+    const reading = vi.spyOn(service.core.storage, 'findEntities');
     await bob.update(
       'DISCUSSION_MESSAGE',
       String(messages.find(({ text }) => text === 'Two')?.['_id']),
       set('deleted', true),
     );
+    // The newest and those before it: once for both readers.
+    expect(reading.mock.calls.filter(([{ name }]) => name === 'DISCUSSION_MESSAGE.discussionId')).toHaveLength(2);
     const shown = (await window.news()).flatMap(({ type, data }) =>
       type === 'CREATE_ENTITY' ? data.attributes['text'] : [],
     );

@@ -1,4 +1,4 @@
-import { isNews } from '../../shared/derive/discussion';
+import { isNews, newsTimeOf } from '../../shared/derive/discussion';
 import { projectDefaults } from '../../shared/protocol/fields/project';
 import { type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
@@ -118,49 +118,82 @@ type Message = Entity<'DISCUSSION_MESSAGE'>;
 /** Whether somebody else tells the reader something by it. */
 const isTelling = (message: Message, readerId: string): boolean => isNews(message) && message.createdBy !== readerId;
 
-/** How far the reader has seen the chat; nothing when that is all of it, as most often. */
-function seenUpTo(work: Work, discussionId: string, readerId: string): string | undefined {
-  const seenAt = work.find('USER', readerId)?.discussions[discussionId]?.lastSeenDiscussionMessageCreatedAt ?? '';
-  const lastAt = work.find('DISCUSSION', discussionId)?.lastDiscussionMessageCreatedAt;
-  return lastAt && seenAt >= lastAt ? undefined : seenAt;
+interface Reader {
+  id: string;
+  /** How far they have seen the chat. */
+  seenAt: string;
 }
 
+/** Those who have not seen all of the chat: most often nobody. */
+function findBehind(work: Work, discussionId: string, readerIds: readonly string[]): Reader[] {
+  const lastAt = work.find('DISCUSSION', discussionId)?.lastDiscussionMessageCreatedAt;
+  return readerIds.flatMap((id) => {
+    const seenAt = work.find('USER', id)?.discussions[discussionId]?.lastSeenDiscussionMessageCreatedAt ?? '';
+    return lastAt && seenAt >= lastAt ? [] : { id, seenAt };
+  });
+}
+
+/** The latest messages, read once for all of these readers, and no further back than one of them needs. */
+function readLatest(
+  work: Work,
+  name: 'DISCUSSION_MESSAGE.discussionId' | 'DISCUSSION_MESSAGE.late',
+  discussionId: string,
+  readers: readonly Reader[],
+): Message[] {
+  const [above] = readers.map(({ seenAt }) => seenAt).toSorted();
+  return above === undefined ? [] : work.linked(name, discussionId, { above, isDescending: true, limit: 50 });
+}
+
+/** Chooses for one of the readers. */
+type Choice = (reader: Reader) => Message[];
+
 /** What others have written in the chat since the reader looked, the latest first. */
-function writtenSince(work: Work, discussionId: string, readerId: string): Message[] {
-  const above = seenUpTo(work, discussionId, readerId);
-  if (above === undefined) return [];
-  return work
-    .linked('DISCUSSION_MESSAGE.discussionId', discussionId, { above, isDescending: true, limit: 50 })
-    .filter((message) => isTelling(message, readerId));
+function writtenSince(work: Work, discussionId: string, readers: readonly Reader[]): Choice {
+  const latest = readLatest(work, 'DISCUSSION_MESSAGE.discussionId', discussionId, readers);
+  return ({ id, seenAt }) => latest.filter((message) => message.createdAt > seenAt && isTelling(message, id));
 }
 
 /** What others had written before that, and what came only afterwards. */
-function slippedInSince(work: Work, discussionId: string, readerId: string): Message[] {
-  const above = seenUpTo(work, discussionId, readerId);
-  if (!above) return [];
-  return work
-    .linked('DISCUSSION_MESSAGE.late', discussionId, { above, isDescending: true, limit: 50 })
-    .filter((message) => message.createdAt <= above && isTelling(message, readerId));
+function slippedInSince(work: Work, discussionId: string, readers: readonly Reader[]): Choice {
+  const haveLooked = readers.filter(({ seenAt }) => seenAt);
+  const late = readLatest(work, 'DISCUSSION_MESSAGE.late', discussionId, haveLooked);
+  return ({ id, seenAt }) =>
+    late.filter((message) => message.createdAt <= seenAt && newsTimeOf(message) > seenAt && isTelling(message, id));
 }
 
-export const unseenMessages = (work: Work, discussionId: string, readerId: string): Message[] => [
-  ...writtenSince(work, discussionId, readerId),
-  ...slippedInSince(work, discussionId, readerId),
-];
-
-/** What a client needs of a chat that is not open: the newest message for its lists, and by what it tells that the chat is unread. */
-export function newestMessages(work: Work, discussionId: string, readerId: string): Message[] {
-  const newest = work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit: 1 });
-  const isTold = newest.every((message) => isTelling(message, readerId));
+export function unseenMessages(work: Work, discussionId: string, readerId: string): Message[] {
+  const readers = findBehind(work, discussionId, [readerId]);
   return [
-    ...newest,
-    ...(isTold ? [] : writtenSince(work, discussionId, readerId).slice(0, 1)),
-    ...slippedInSince(work, discussionId, readerId).filter((message) => !newest.includes(message)),
+    ...readers.flatMap(writtenSince(work, discussionId, readers)),
+    ...readers.flatMap(slippedInSince(work, discussionId, readers)),
   ];
 }
 
+/**
+ * What clients need of a chat that is not open, each with its readers: the newest message for their lists, and by what it tells that
+ * the chat is unread.
+ */
+export function newestMessages(
+  work: Work,
+  discussionId: string,
+  readerIds: readonly string[],
+): Map<Message, Set<string>> {
+  const newest = work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit: 1 });
+  const behind = findBehind(work, discussionId, readerIds);
+  // Where the newest itself tells it, nothing else is read.
+  const untold = behind.filter(({ id }) => !newest.every((message) => isTelling(message, id)));
+  const written = writtenSince(work, discussionId, untold);
+  const slippedIn = slippedInSince(work, discussionId, behind);
+  const needed = new Map(newest.map((message) => [message, new Set(readerIds)]));
+  for (const reader of behind) {
+    for (const message of [...written(reader).slice(0, 1), ...slippedIn(reader)])
+      needed.set(message, (needed.get(message) ?? new Set()).add(reader.id));
+  }
+  return needed;
+}
+
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
-  for (const message of newestMessages(work, discussionId, work.actor.userId))
+  for (const message of newestMessages(work, discussionId, [work.actor.userId]).keys())
     payload.addHeld(held('DISCUSSION_MESSAGE', message));
 }
 

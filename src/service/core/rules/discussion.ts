@@ -134,18 +134,13 @@ export function afterDiscussionMessage(
 /** Few hold the messages before the one that their lists have shown so far. */
 function showNewest(work: Work, discussion: Discussion): void {
   const readers = readersOf(work, held('DISCUSSION', discussion));
-  const shown = new Map<Entity<'DISCUSSION_MESSAGE'>, string[]>();
-  for (const readerId of readers) {
-    for (const message of newestMessages(work, discussion._id, readerId)) {
-      const userIds = shown.get(message);
-      if (userIds) userIds.push(readerId);
-      else shown.set(message, [readerId]);
-    }
-  }
-  for (const [message, userIds] of shown) {
+  for (const [message, needing] of newestMessages(work, discussion._id, readers)) {
+    const userIds = [...needing];
     const author = work.find('USER', message.createdBy);
     if (author && !readers.includes(author._id)) introduce(work, author, userIds);
-    work.show(held('DISCUSSION_MESSAGE', message), userIds);
+    // One text for all: a message may be long, and its readers many.
+    const shown = { type: 'DISCUSSION_MESSAGE', attributes: { ...message }, version: message.version } as const;
+    work.tell(userIds, 'CREATE_ENTITY', shown);
   }
 }
 
