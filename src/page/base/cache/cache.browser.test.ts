@@ -89,3 +89,16 @@ test('a sign-out leaves the words of others, and those of whoever has not asked 
   forgetSignedIn('ann', { keepsDrafts: false });
   expect(words()).toEqual(['', 'Saw']);
 });
+
+test('of a browser’s tabs each has its own marks of boards, also when it is loaded again, and all have the same drafts', async () => {
+  await openLasting();
+  const [mark, draft] = ['unfinished-drawing/shed', 'draft ann tag task'] as const;
+  [mark, draft].forEach((key) => lasting.set(key, 'here'));
+  await openLasting();
+  expect([mark, draft].map(lasting.get)).toEqual(['here', 'here']);
+  // What another tab begins with.
+  sessionStorage.clear();
+  await openLasting();
+  expect([mark, draft].map(lasting.get)).toEqual([null, 'here']);
+  lasting.remove(draft);
+});

@@ -1,4 +1,5 @@
 import type { LocalStore } from '../../sync/storage/local_store';
+import { conf } from '../conf';
 import { reportFailure } from '../error_reporting/error_reporting';
 import { Events } from '../halvoran/events';
 
@@ -52,13 +53,18 @@ export async function openLasting(store?: Store): Promise<void> {
   }
   if (texts.size) return;
   // Earlier versions had them here, too.
-  for (const key of Object.keys(localStorage).filter(isLasting)) {
-    lasting.set(key, localStorage.getItem(key) ?? '');
+  for (const key of [localStorage, sessionStorage].flatMap((storage) => Object.keys(storage)).filter(isLasting)) {
+    const text = storageOf(key).getItem(key);
+    if (text !== null) lasting.set(key, text);
     if (write !== writeInBrowser) localStorage.removeItem(key);
   }
 }
 
 const isLasting = (key: string): boolean => /^(draft |unfinished-drawing\/|router_fragment$)/.test(key);
+
+/** In an ordinary browser another tab may be drawing the same board: each has its own marks, which outlast its crash. */
+const storageOf = (key: string): Storage =>
+  conf.platform === 'web' && key.startsWith('unfinished-drawing/') ? sessionStorage : localStorage;
 
 function writeNow(key: string): void {
   waiting.delete(key);
@@ -88,8 +94,8 @@ async function writeIn(store: Store, key: string, text: string | undefined): Pro
 
 function writeInBrowser(key: string, text: string | undefined): void {
   try {
-    if (text === undefined) localStorage.removeItem(key);
-    else localStorage.setItem(key, text);
+    if (text === undefined) storageOf(key).removeItem(key);
+    else storageOf(key).setItem(key, text);
   } catch (error) {
     console.error('HV: a text could not be kept', error);
   }
