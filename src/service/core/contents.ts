@@ -180,7 +180,7 @@ export function newestMessages(
 ): Map<Message, Set<string>> {
   const newest = work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit: 1 });
   const behind = findBehind(work, discussionId, readerIds);
-  // Where the newest itself tells it, nothing else is read.
+  // Where the newest itself tells it, those before it are not read.
   const untold = behind.filter(({ id }) => !newest.every((message) => isTelling(message, id)));
   const written = writtenSince(work, discussionId, untold);
   const slippedIn = slippedInSince(work, discussionId, behind);
