@@ -97,13 +97,17 @@ test('a board that is not held says so while offline, and opens once it has come
   expect(board.loaded).toBe(true);
 });
 
-test('a board whose contents do not come says why it waits, and opens with them', async () => {
+test('a board whose contents do not come says why it waits, and opens with them; until then nothing can be added', async () => {
   const { board, open } = await start();
   const endWait = awaitContents(board);
   await open('.task-board [role="alert"]');
   expect(find('.task-board')).toHaveTextContent('once you are back online');
+  const offered = (): boolean[] =>
+    ['.create-task', '.create-group'].map((tool) => find(tool).checkVisibility({ visibilityProperty: true }));
+  expect(offered()).toEqual([false, false]);
   endWait();
   await expectNames(undefined, ['Wood', 'Nails']);
+  expect(offered()).toEqual([true, true]);
 });
 
 test('a reader gets no create buttons to press', async () => {

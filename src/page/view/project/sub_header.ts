@@ -3,6 +3,7 @@ import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { Project } from '../../model/project';
 import type { ShellEntityManager, SubHeaderEvents, SubHeaderView } from '../app/contracts';
+import { isFilling, whenFilled } from '../board/filling';
 import { SubHeaderSlots } from '../common/sub_header_slots';
 import { drawBackToBoard, type PreviousBoard } from '../component_kit/back_to_board';
 import { BoardOptions } from '../component_kit/board_options';
@@ -52,6 +53,7 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
     });
     this.#tour = new InviteTour(this, model, entityManager);
     this.listenTo(model, 'change:permissions', () => this.requestRender());
+    if (isFilling(model)) void whenFilled(model).then(() => this.requestRender());
     this.listenTo(model, 'projectDisplayOptions:projectViewChange', (mode) => {
       if (mode === this.#mode) return;
       Events.trigger('project:view:changed');
@@ -83,7 +85,9 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
     this.#createTask.setEnabled(model.checkPermission('project/task/create'));
     this.#createGroup.setEnabled(model.checkPermission('project/group/create'));
     const mode = this.#mode;
-    const [hasNoTask, hasNoGroup] = [mode === 'gantt', mode === 'gantt' || mode === 'list'];
+    // What is made before the contents are there would not be seen.
+    const hasNoTask = mode === 'gantt' || isFilling(model);
+    const hasNoGroup = hasNoTask || mode === 'list';
     return html`<div class="sub-header-left-section">
         ${drawBackToBoard(this.#previous)}
         <div class="create-tools">
