@@ -101,6 +101,17 @@ test('whoever has looked at something of the header goes on with the map', async
   expect(items.map((item) => item.getText())).toContain('Oak');
 });
 
+test('a comment is given back to whoever is taken off the map meanwhile', async () => {
+  const { screen, map, bench } = await openWindow();
+  map.selectionHandler.selectModel(bench, {});
+  map.commands.showDetails?.(bench);
+  await userEvent.keyboard('How many');
+  screen.changeElsewhere(map.model, { members: [] });
+  const notice = page.getByRole('alertdialog');
+  await expect.element(notice).toHaveTextContent(/no longer have the right.*You wrote:How many/);
+  await notice.getByRole('button', { name: 'Ok', exact: true }).click();
+});
+
 test('a comment on a branch that somebody else deletes is given back, and its end goes to no other branch', async () => {
   const { screen, map, bench, pond } = await openWindow();
   map.selectionHandler.selectModel(pond, {});

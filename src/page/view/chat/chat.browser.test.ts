@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { updatePatch } from '../../../shared/derive/change';
 import { toInstant } from '../../../shared/days';
 import { Events } from '../../base/halvoran/events';
@@ -93,6 +93,18 @@ test('any file can be pasted, and goes in the order in which files and links cam
   await expect.poll(() => input.el.querySelector('.input-send:enabled')).not.toBeNull();
   click(input.el, '.input-send');
   expect(model.get('attachments').map(({ filename }) => filename)).toEqual(['elm.example', 'plan.pdf']);
+});
+
+test.each([
+  ['is taken out of the chat', { members: [] }, /no longer have the right.*You wrote:The saw/],
+  ['loses the chat', { deleted: true }, /has been deleted.*You wrote:The saw/],
+])('whoever %s while typing gets the words back', async (_way, change, reason) => {
+  const { screen, model, write } = await aWindow();
+  await write('The saw');
+  screen.changeElsewhere(model, change);
+  const notice = page.getByRole('alertdialog');
+  await expect.element(notice).toHaveTextContent(reason);
+  await notice.getByRole('button', { name: 'Ok' }).click();
 });
 
 test('what is sent within the pause stays in the input', async () => {

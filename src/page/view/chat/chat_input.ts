@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { Discussion } from '../../model/discussion';
+import { followWriting } from '../common/lost_words';
 import { chatPictureSizes } from '../entity/attachments/files';
 import { Composer, type ComposerOptions } from '../input/composer';
 import { canWrite, followChat } from './rights';
@@ -60,5 +61,7 @@ export class DiscussionInput extends Composer {
     };
     followChat(this, entityManager, model, follow);
     follow();
+    const handBackWords = followWriting(this, entityManager, model);
+    this.listenTo(entityManager.getCollection('DISCUSSION'), 'remove', (gone) => gone === model && handBackWords());
   }
 }

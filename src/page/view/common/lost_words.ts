@@ -10,6 +10,7 @@ import { serverNow } from '../../base/server_time/server_time';
 import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
 import { dropTypedOn } from '../../kit/typed_on';
 import { boardOf } from '../../model/board_of';
+import { Discussion } from '../../model/discussion';
 
 const mostShown = 8;
 
@@ -84,15 +85,20 @@ type Board = ModelOf<'PROJECT' | 'PAPER' | 'PROJECT_BOARD'>;
 
 /** What was being written in has gone from this board, or with it: somebody has deleted it, or has taken the board away from the writer. */
 export function tellGoneWhileWriting(
-  { user }: EntityStore,
+  store: EntityStore,
   board: Board | undefined,
   typed: string,
   item: AnyEntity,
 ): void {
+  const { user } = store;
   const isVisitor =
     board?.isPublic() && user?.hasPublicDocument({ entityType: board.getEntityType(), entityId: board.id });
-  if (!board || board.isUserMember(user?.id) || isVisitor) tellDeletedWhileWriting(typed, item);
-  else tellForbiddenWhileWriting(typed, item);
+  // The chat of a group stands on no board.
+  const isTaken = board
+    ? !board.isUserMember(user?.id) && !isVisitor
+    : item instanceof Discussion && !item.isLoggedInUserMember(store);
+  if (isTaken) tellForbiddenWhileWriting(typed, item);
+  else tellDeletedWhileWriting(typed, item);
 }
 
 /**
@@ -106,7 +112,7 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
   panel.listenToDom(el, 'focusin', () => (written = null));
   panel.listenToDom(el, 'input', ({ target }) => {
     written = target;
-    board = boardOf(store, item);
+    board = item instanceof Discussion ? item.getParent(store) : boardOf(store, item);
   });
   return () => {
     Events.trigger('sketch:homeless', el);

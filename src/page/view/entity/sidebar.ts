@@ -10,7 +10,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { followWriting } from '../common/lost_words';
 import { drawTool } from '../common/tool_button';
 import { CreatedBy } from './created_by';
-import { followItem, followRights, type Item, kindOf, labelOf, mayUpdate } from './item';
+import { followRights, type Item, kindOf, labelOf, mayUpdate } from './item';
 
 export interface SidebarOptions<M extends Item> {
   entityManager: ShellEntityManager;
@@ -67,7 +67,6 @@ export abstract class EntitySidebar<
   activeTab: T;
   readonly #storageKey: string;
   #tab: TabContent | undefined;
-  #isGone = false;
   readonly #handBackWords: () => void;
 
   constructor(options: SidebarOptions<M>, tabs: { validTabs: readonly T[]; defaultActiveTab: T }) {
@@ -93,10 +92,8 @@ export abstract class EntitySidebar<
       if (isWriting(event.target)) (find('.task-sidebar-tab.active') ?? find('.close'))?.focus();
       else this.close();
     });
-    followItem<Item>(this, model, ['deleted'], () => this.#onGone());
-    this.listenTo(entityManager.getCollection(kindOf(model)), 'settled', () => {
-      if (!entityManager.getCollection(kindOf(model)).get(model.id)) this.#onGone();
-    });
+    // At once: a screen that hears of it takes the panel away, and the focus with it.
+    this.listenTo(entityManager.getCollection(kindOf(model)), 'remove', (gone) => gone === model && this.#onGone());
     followRights(this, entityManager, model, () => this.requestRender());
     const { createdBy, createdAt } = model.attributes;
     this.addView('created-by', new CreatedBy({ entityManager, createdBy, createdAt }));
@@ -206,8 +203,6 @@ export abstract class EntitySidebar<
   }
 
   #onGone(): void {
-    if (this.#isGone) return;
-    this.#isGone = true;
     this.#handBackWords();
     this.close({ force: true });
   }
