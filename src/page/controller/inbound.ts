@@ -234,7 +234,7 @@ export class Inbound {
     return this.#batch.length > 0;
   }
 
-  /** Takes messages until time is up, or one needs something of the service first: then answers the rest of that one. */
+  /** Takes messages until time is up, or some need the service first: then answers the rest of these. */
   #takeSlice(mostMs: number): Promise<void> | undefined {
     const until = Date.now() + mostMs;
     return settle(() => {
