@@ -36,7 +36,7 @@ export type StartRoad =
   /** The token counts no more: the request core has told, and the sign-out is under way. */
   | { kind: 'unauthorised' };
 
-/** Whether the person need not wait for the service. Under another edition a load is owed anyhow, and says nothing against the stores. */
+/** Whether the local stores will do to begin with. Under another edition a load is owed in any case, which says nothing against them. */
 export function canBeShown(stored: StoredStart, version: string): boolean {
   const { authUserId, channelId, sequenceNumber, lastSuccessfulInitVersion } = stored;
   return (

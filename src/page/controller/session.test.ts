@@ -13,6 +13,7 @@ import type { Service } from '../sync/api/service';
 import type { ApiResult, Done, RequestHandle } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { LocalStore } from '../sync/storage/local_store';
+import { storedVersion } from '../sync/stored_form';
 import type { Session } from './session';
 import { signOutLocally, writesEnded } from './sign_out';
 import { startSession } from './start';
@@ -436,6 +437,19 @@ describe('while the tasks are still on their way from the disk', () => {
     // Nobody has opened the board, whose tasks come when somebody does.
     expect(session.entityManager.getCollection('TASK')).toHaveLength(10);
   });
+});
+
+it('begins with what was stored under an earlier edition, and loads everything anew once', async () => {
+  const { session: first } = await start();
+  addBoard(first, 'Garden');
+  await settled(first);
+  await end(first);
+  await DocStore.set('lastSuccessfulInitVersion', conf.source.version);
+  const { session, reloads } = await start();
+  expect([names(session), reloads()]).toEqual([['Garden'], 0]);
+  await vi.waitFor(() => expect(reloads()).toBe(1));
+  await end(session);
+  expect(await DocStore.get('lastSuccessfulInitVersion')).toBe(storedVersion());
 });
 
 it('has nothing to show when the first load of a person fails', async () => {
