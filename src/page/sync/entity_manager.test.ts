@@ -701,6 +701,13 @@ describe('the entity manager', () => {
     client.api.answer({ status: 200, body: { task: { ...new Task({ _id: 't1' }).attributes } } });
     await vi.waitFor(() => expect(error).toHaveBeenCalled());
     expect(success).not.toHaveBeenCalled();
+
+    const paper = { _id: 'm1', version: 1 };
+    client.entityManager.loadEntities({ data: { paper } });
+    const reloaded = client.entityManager.reloadEntity('PAPER', 'm1');
+    client.api.answer({ status: 200, body: { paper, paperItems: [{ _id: 'i1', type: 'node', paperId: 'm1' }] } });
+    await reloaded;
+    expect(client.entityManager.idsHeldInFull('PAPER')).toEqual([]);
   });
 
   it('takes nothing of a board from an answer that was given before the board went', async () => {

@@ -118,7 +118,8 @@ export class EntityRetrieval {
     }
     if (result.status !== 200 || !result.body) return false;
     this.#take(type, id, result.body, await this.#readAnswered(result.body), true);
-    return true;
+    // Nothing has been taken after the end: a board must not count as loaded in the stores of whoever has signed in since.
+    return !this.#hasEnded;
   }
 
   #start(key: string, entityType: EntityKind, entityId: string, first: Waiting): Flight {
