@@ -44,9 +44,12 @@ export function extentIn(
 
 /** The pixels at which a bar or diamond begins and ends. */
 export function boxOf(frame: Pick<Frame<GanttRow>, 'preview' | 'scale'>, node: RowNode<GanttRow>): Span | undefined {
-  const { scale } = frame;
+  const { scale, preview } = frame;
   const extent = extentIn(frame, node);
-  if (!extent || extent.end <= scale.range.start || extent.start >= scale.range.end) return undefined;
+  if (!extent) return undefined;
+  // The one in the hand stays in the page, or its drag would end.
+  const isHeld = preview?.kind === 'shift' && preview.rowId === node.row.id;
+  if (!isHeld && (extent.end <= scale.range.start || extent.start >= scale.range.end)) return undefined;
   const start = Math.max(-overhang, scale.xOf(extent.start));
   const end = Math.min(scale.width + overhang, scale.xOf(extent.end));
   if (node.row.kind !== 'milestone') return { start, end: Math.max(end, start + leastBarWidth) };

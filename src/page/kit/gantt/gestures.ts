@@ -1,5 +1,5 @@
 import { type DragSession, makeDraggable } from '../drag/drag';
-import { isOnPanel } from '../drag/edges';
+import { isOnPanel, ontoDrawing } from '../drag/edges';
 import type { Point } from '../drag/picture';
 import type { GanttChart } from './chart';
 import { barPadding, type Grip, type Preview, rowHeight, type Shift } from './contracts';
@@ -60,7 +60,7 @@ export function followGestures<R extends GanttRow>(chart: GanttChart<R>): () => 
     const hasSetOut = Math.hypot(point.x - start.x, point.y - start.y) > 20;
     if (hasSetOut && !isOnPanel(chart.el, point))
       viewport.scrollAtEdge(point, { isAcross: grip !== 'row', isDown: grip === 'row' || grip === 'link' });
-    chart.showPreview(previewOf(grip, node, point));
+    chart.showPreview(previewOf(grip, node, ontoDrawing(chart.el, point)));
   }
 
   function tell(preview: Preview, node: RowNode<R>): unknown {

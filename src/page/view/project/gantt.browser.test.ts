@@ -183,6 +183,20 @@ test('over a panel the chart stays, and a bar that is let go there goes back', a
   expect([writes(), view.chart.el.scrollLeft]).toEqual([[], left]);
 });
 
+test('held beside the chart, a bar moves it on beyond its range, and is let go there', async () => {
+  const { screen, wood, view } = await start();
+  const { viewport } = view.chart;
+  screen.el.style.left = '200px';
+  await nextFrame();
+  const { start: first } = viewport.scale.range;
+  const mouse = new TestMouse();
+  await mouse.press(partOf(wood, '.gantt-text'));
+  await mouse.move({ x: 100, y: 300 });
+  await vi.waitUntil(() => viewport.scale.range.start < first - 7);
+  await mouse.release();
+  expect(datesOf(wood)).not.toEqual([inDays(0), inDays(1)]);
+});
+
 test('the range grows at both ends and the dates in view stay in their places', async () => {
   const { view } = await start();
   const { el, viewport } = view.chart;
