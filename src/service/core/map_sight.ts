@@ -1,6 +1,6 @@
 import { missingIn } from '../../shared/missing_in';
 import { type Entity, type Held, held } from './entity';
-import { publicBoardIds, readersByMap, readersOf, readersOfBoard } from './sight';
+import { mapsWith, publicBoardIds, readersByMap, readersOf, readersOfBoard } from './sight';
 import type { Work } from './work';
 
 /** What decides over who sees tasks on a map. */
@@ -12,57 +12,106 @@ const deciding: Partial<Record<Held['kind'], readonly string[]>> = {
 };
 
 /**
- * What somebody sees of a public board only on maps goes with the last map that shows it, and the board itself with the last of its
- * tasks: nobody tells of them any more. Asked before a change is written, this takes them away afterwards. Who sees more asks for it.
+ * By map and board: a task that the map showed when all its branches were last read. It is asked first, and no more than a hint. One
+ * from the middle lasts: people tidy up from either end.
  */
-export function watchMaps(work: Work, before: Held, after: Held): () => void {
-  const isSame = (name: string): boolean => Reflect.get(before.entity, name) === Reflect.get(after.entity, name);
-  if (!deciding[before.kind] || deciding[before.kind]?.every(isSame)) return () => undefined;
-  const tasks = leavingTasks(work, before, after).map((task) => held('TASK', task));
-  const former = tasks.map((task) => ({ task, saw: readersByMap(work, task) })).filter(({ saw }) => saw.length);
-  return () => {
-    const boards = new Map<string, string[]>();
-    for (const { task, saw } of former) {
-      const { _id: id, projectId } = task.entity;
+const shown = new Map<string, string>();
+const maxShown = 10_000;
+
+/** What of a board has left maps. */
+interface Left {
+  readonly maps: Set<string>;
+  /** By task: who saw it there. */
+  readonly tasks: Map<string, readonly string[]>;
+  /** Who has lost one of its tasks, and perhaps the last. */
+  readonly losing: Set<string>;
+}
+
+/**
+ * What somebody sees of a public board only on maps goes with the last map that shows it, and the board itself with the last of its
+ * tasks: nobody tells of them any more. Who sees more asks for it. Thousands of branches may go in one piece of work: who saw a task is
+ * asked before the first of them goes, and who still sees it once, at the end.
+ */
+export class MapSight {
+  /** By board. */
+  readonly #left = new Map<string, Left>();
+  /** By map: the tasks there at the end. */
+  readonly #staying = new Map<string, readonly string[]>();
+
+  constructor(private readonly work: Work) {}
+
+  /** To be called before the change is written. */
+  note(before: Held, after: Held): void {
+    const isSame = (name: string): boolean => Reflect.get(before.entity, name) === Reflect.get(after.entity, name);
+    if (!deciding[before.kind] || deciding[before.kind]?.every(isSame)) return;
+    for (const task of leavingTasks(this.work, before, after)) {
+      const { _id: id, projectId } = task;
+      if (!projectId) continue;
+      const left = this.#left.get(projectId) ?? { maps: new Set(), tasks: new Map(), losing: new Set() };
+      this.#left.set(projectId, left);
       // A change of the task itself tells of it.
-      const lost = before.kind === 'TASK' ? saw : withoutSight(work, task, saw);
-      if (before.kind !== 'TASK') {
-        for (const userId of lost) work.hide([task], userId);
+      const isToldOf = before.kind === 'TASK';
+      if (!isToldOf && left.tasks.has(id)) continue;
+      const one = held('TASK', task);
+      for (const map of mapsWith(this.work, one)) left.maps.add(map._id);
+      const saw = readersByMap(this.work, one);
+      if (!isToldOf) left.tasks.set(id, saw);
+      else for (const userId of saw) left.losing.add(userId);
+    }
+  }
+
+  /** Takes away what is no longer seen. */
+  tell(): void {
+    const { work } = this;
+    for (const [projectId, { maps, tasks, losing }] of this.#left) {
+      for (const [id, saw] of tasks) {
+        const lost = hide(work, work.get(id), saw);
         work.hideReminders(id, lost);
+        for (const userId of lost) losing.add(userId);
       }
-      if (projectId) boards.set(projectId, [...(boards.get(projectId) ?? []), ...lost]);
-    }
-    for (const [id, saw] of boards) {
-      const board = work.find('PROJECT', id);
-      const one = board && held('PROJECT', board);
       // To look for all maps with its tasks takes long, and most often the same one shows more of them.
-      const still = one ? mapsOf(work, before).filter((map) => showsBoard(work, map, id)) : [];
-      const left = missingIn(
-        still.flatMap((map) => readersOfBoard(work, map)),
-        saw,
-      );
-      if (one) for (const userId of withoutSight(work, one, left)) work.hide([one], userId);
+      for (const map of [...maps].flatMap((id) => work.find('PAPER', id) ?? [])) {
+        const readers = readersOfBoard(work, map).filter((userId) => losing.has(userId));
+        if (readers.length && this.#showsBoard(map, projectId)) for (const userId of readers) losing.delete(userId);
+      }
+      hide(work, work.get(projectId), [...losing]);
     }
-  };
+    this.#left.clear();
+    this.#staying.clear();
+  }
+
+  #showsBoard(map: Entity<'PAPER'>, projectId: string): boolean {
+    const { work } = this;
+    const key = `${map._id}/${projectId}`;
+    const known = work.find('TASK', shown.get(key));
+    const isOnMap = ({ _id }: Entity<'PAPER'>): boolean => _id === map._id;
+    if (known?.projectId === projectId && mapsWith(work, held('TASK', known)).some(isOnMap)) return true;
+    let staying = this.#staying.get(map._id);
+    if (!staying) this.#staying.set(map._id, (staying = tasksOn(work, map._id)));
+    const ofBoard = new Set(work.linkedIds('TASK.projectId', projectId));
+    const showing = staying.filter((id) => ofBoard.has(id));
+    const middle = showing[Math.floor(showing.length / 2)];
+    if (middle === undefined) return false;
+    if (shown.size >= maxShown) shown.clear();
+    shown.set(key, middle);
+    return true;
+  }
 }
 
-const withoutSight = (work: Work, one: Held, saw: readonly string[]): string[] =>
-  saw.length ? missingIn([...readersOf(work, one), ...readersByMap(work, one)], [...new Set(saw)]) : [];
-
-/** The maps that the change is about. */
-function mapsOf(work: Work, { kind, entity }: Held): Entity<'PAPER'>[] {
-  const items = kind === 'TASK' ? work.linked('PAPER_ITEM.linked', entity._id) : kind === 'PAPER_ITEM' ? [entity] : [];
-  const ids = kind === 'PAPER' ? [entity._id] : items.map(({ paperId }) => paperId);
-  return [...new Set(ids)].flatMap((id) => work.find('PAPER', id) ?? []);
+/** Tells those who no longer see it, and answers who they are. */
+function hide(work: Work, one: Held | undefined, saw: readonly string[]): string[] {
+  if (!one || !saw.length) return [];
+  const lost = missingIn([...readersOf(work, one), ...readersByMap(work, one)], saw);
+  const { _id: id, version } = one.entity;
+  work.tell(lost, 'DELETE_ENTITY', { type: one.kind, id, version });
+  return lost;
 }
-
-const showsBoard = (work: Work, map: Entity<'PAPER'>, projectId: string): boolean =>
-  work
-    .linked('PAPER_ITEM.paperId', map._id, { holding: '"TASK"' })
-    .some((item) => linkedTasks(item).some((id) => work.find('TASK', id)?.projectId === projectId));
 
 const linkedTasks = ({ linkedEntities }: Entity<'PAPER_ITEM'>): string[] =>
   (linkedEntities ?? []).flatMap(({ entityId, entityType }) => (entityType === 'TASK' ? entityId : []));
+
+const tasksOn = (work: Work, maps: string | readonly string[]): string[] =>
+  work.linked('PAPER_ITEM.paperId', maps, { holding: '"TASK"' }).flatMap(linkedTasks);
 
 function leavingTasks(work: Work, before: Held, after: Held): Entity<'TASK'>[] {
   if (before.kind === 'TASK') return [before.entity];
@@ -73,7 +122,7 @@ function leavingTasks(work: Work, before: Held, after: Held): Entity<'TASK'>[] {
   } else {
     const isUser = before.kind === 'USER' && after.kind === 'USER';
     const maps = isUser ? missingIn(publicBoardIds(after.entity), publicBoardIds(before.entity)) : before.entity._id;
-    ids = work.linked('PAPER_ITEM.paperId', maps, { holding: '"TASK"' }).flatMap(linkedTasks);
+    ids = tasksOn(work, maps);
   }
   return [...new Set(ids)].flatMap((id) => work.find('TASK', id) ?? []);
 }

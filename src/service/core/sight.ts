@@ -245,13 +245,14 @@ export function mapsWith(lookup: Lookup, one: Held): Entity<'PAPER'>[] {
   const isAround = kind === 'TASK' || kind === 'GROUP' || kind === 'DEPENDENCY';
   const board = kind === 'PROJECT' ? entity : isAround ? lookup.find('PROJECT', entity.projectId) : undefined;
   if (entity.deleted || !board || !isPublic(board)) return [];
-  const showing = (taskIds: string | readonly string[]): string[] =>
-    lookup.linked('PAPER_ITEM.linked', taskIds).map(({ paperId }) => paperId);
+  // A branch may show thousands of tasks: it is read once for all of them.
+  const showing = (taskId: string): string[] =>
+    lookup.linkedIds('PAPER_ITEM.linked', taskId).flatMap((id) => lookup.find('PAPER_ITEM', id)?.paperId ?? []);
   const ids =
     kind === 'TASK'
       ? showing(entity._id)
       : kind === 'DEPENDENCY'
-        ? showing([entity.predecessorTaskId, entity.successorTaskId])
+        ? [entity.predecessorTaskId, entity.successorTaskId].flatMap(showing)
         : lookup.mapsShowing(board._id);
   return [...new Set(ids)].flatMap((id) => lookup.find('PAPER', id) ?? []);
 }

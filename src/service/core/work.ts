@@ -20,7 +20,7 @@ import {
 import { noteFiles } from './files';
 import { type LinkedKind, type LinkName, changedLinks } from './links';
 import { watchLimitedSight } from './limited_sight';
-import { watchMaps } from './map_sight';
+import { MapSight } from './map_sight';
 import { publicUserPatches, seenBy } from './presented';
 import { notFound } from './refusal';
 import { permissionsFor } from './rights';
@@ -113,6 +113,7 @@ export class Work implements Lookup {
   readonly #mapsShowing: Map<string, readonly string[]>;
   readonly #written = new Set<string>();
   readonly #messages: Addressed[] = [];
+  readonly #mapSight = new MapSight(this);
 
   constructor(storage: Storage, environment: Environment, actor: Actor, cache = new WorkCache()) {
     this.storage = storage;
@@ -242,7 +243,7 @@ export class Work implements Lookup {
     // Who works on a board, and when, is for those who open it.
     const sawByMap = isVersioned ? readersByMap(this, before) : [];
     const watched = watchLimitedSight(this, before, after);
-    const hideOnMaps = watchMaps(this, before, after);
+    this.#mapSight.note(before, after);
     this.#write(before, after);
     const sightChanges = watched();
     for (const { userId, gained } of sightChanges) for (const one of gained) this.show(one, [userId]);
@@ -271,7 +272,6 @@ export class Work implements Lookup {
     if (kind === 'TASK') this.hideReminders(id, lost);
     this.tell(reloading, 'RELOAD_ENTITY', { type: kind, id });
     this.reloadByMap(after, missingIn(stayedByMap, seeingByMap));
-    hideOnMaps();
     for (const change of sightChanges) this.hide(change.lost, change.userId);
     for (const userId of told) {
       const permissions = permissionsFor(after, userId);
@@ -364,6 +364,7 @@ export class Work implements Lookup {
 
   /** Numbers the messages and writes them to the log of each reader. */
   deliver(): Delivery[] {
+    this.#mapSight.tell();
     const deliveries: Delivery[] = [];
     for (const { readers, texts } of bundled(this.#messages.splice(0))) {
       for (const userId of readers) {
