@@ -29,6 +29,7 @@ import { complete, shapedChange } from './shape';
 import {
   findBoard,
   isGuest,
+  isMember,
   limitedMembers,
   type Lookup,
   mapsWith,
@@ -256,7 +257,9 @@ export class Work implements Lookup {
     const isRestored = before.entity.deleted && !entity.deleted;
 
     const limited = after.kind === 'TASK' ? limitedMembers(this.find('PROJECT', after.entity.projectId)) : undefined;
-    const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited?.has(userId)));
+    // Who only visits a board would not be told of its deletion any more.
+    const isVisitor = (userId: string): boolean => isBoard(before) && !isMember(before.entity, userId);
+    const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited?.has(userId) || isVisitor(userId)));
     const reloading = seeing.filter(
       (userId) => !hasSeen.has(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
     );

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { projectDefaults } from '../../shared/protocol/fields/project';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { ann, bob, service } from '../test_people';
 import { add, type Json, set } from '../test_service';
@@ -46,6 +47,21 @@ test('a public board that somebody opens comes to their other computers', async 
   const reload = { type: 'RELOAD_ENTITY', clientId: bob.clientId, data: { type: 'PAPER', id: paperId } };
   expect((await other.news())[1]).toMatchObject(reload);
 });
+
+test.for([
+  ['PAPER', 'publicPapers', 'paperId'],
+  ['PROJECT', 'publicProjects', 'projectId'],
+  ['PROJECT_BOARD', 'publicProjectBoards', 'projectBoardId'],
+] as const)(
+  'a visitor keeps no %s that goes to the archive: nobody would tell of its deletion',
+  async ([kind, list, id]) => {
+    const boardId = await ann.create(kind, { ...projectDefaults(), name: 'Open', visibility: 'PUBLIC' });
+    await bob.update('USER', bob.userId, add(list, { [id]: boardId }));
+    await ann.update(kind, boardId, set('archived', true));
+    await ann.update(kind, boardId, set('deleted', true));
+    expect(await bob.news()).toMatchObject([{ type: 'DELETE_ENTITY', data: { type: kind, id: boardId } }]);
+  },
+);
 
 test('who loses the right meanwhile sets no password', async () => {
   const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
