@@ -109,6 +109,11 @@ it('goes by the due date of a milestone alone, and takes its start along', () =>
   expect(shifts('c', tasks, ['ab', 'bc'])).toEqual({ b: ['03-04', '03-19'] });
 });
 
+it('goes by the start of a milestone that has no due date, where the chart shows it', () => {
+  const tasks: Record<string, Span> = { a: ['03-01', '03-08'], b: ['03-05', null, 'milestone'], c: ['03-07', '03-09'] };
+  expect(shifts('a', tasks, ['ab', 'bc'])).toEqual({ b: ['03-09', null], c: ['03-10', '03-12'] });
+});
+
 it('moves a task once for all that push it, and stops where a task stands clear', () => {
   const tasks: Record<string, Span> = {
     a: ['03-01', '03-05'],

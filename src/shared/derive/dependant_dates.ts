@@ -4,7 +4,7 @@ import type { UserDate } from '../protocol/fields/user_date';
 import type { Patch } from '../protocol/patch';
 import { compareUserDates, dayOfUserDate, endsWithDay, onDay, shiftUserDate, userDateOfDay } from '../user_dates';
 import { updatePatch } from './change';
-import { isSameUserDate, shownDates } from './task_dates';
+import { isSameUserDate } from './task_dates';
 
 type Dates = Readonly<Pick<TaskFields, 'milestone' | 'startAt' | 'dueAt'>>;
 
@@ -92,16 +92,16 @@ function inDependencyOrder(taskId: string, neighboursOf: (taskId: string) => rea
   return done.toReversed();
 }
 
-/**
- * The dates of a task that has to make way for its neighbour; nothing when it has no dates or stands clear. The hidden start of a
- * milestone pushes nobody, and moves along.
- */
+const endOf = ({ startAt, dueAt }: Dates): UserDate | null => dueAt ?? startAt;
+
+/** A milestone stands on one day, as on the chart: its due date, or else the start that it has kept. */
+const beginOf = (dates: Dates): UserDate | null => (dates.milestone ? endOf(dates) : (dates.startAt ?? dates.dueAt));
+
+/** The dates of a task that has to make way for its neighbour; nothing when it has no dates or stands clear. */
 function pushed(by: Dates, task: Dates | undefined, direction: Direction, timeZone: string): Dates | undefined {
   if (!task) return undefined;
   const isForward = direction === 1;
-  const [pushing, standing] = [shownDates(by), shownDates(task)];
-  const limit = isForward ? (pushing.dueAt ?? pushing.startAt) : (pushing.startAt ?? pushing.dueAt);
-  const near = isForward ? (standing.startAt ?? standing.dueAt) : (standing.dueAt ?? standing.startAt);
+  const [limit, near] = isForward ? [endOf(by), beginOf(task)] : [beginOf(by), endOf(task)];
   if (!limit || !near) return undefined;
   const [end, begin] = isForward ? [limit, near] : [near, limit];
   // Nothing else begins on a day that an end has for itself.
