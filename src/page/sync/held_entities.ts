@@ -159,6 +159,11 @@ export class HeldEntities {
     this.core.outbound.closeDatabase();
   }
 
+  /** Whether the task has gone since an answer with this number, which was taken without it. */
+  hasGoneSince(answeredAt: number, taskId: string): boolean {
+    return this.core.context.passedOver.hasGone(taskId, answeredAt);
+  }
+
   /** Adds what is not held yet; only messages of the service change what is. */
   loadEntities(options: LoadOptions): void {
     this.loading.load(options);

@@ -43,8 +43,16 @@ test('what has gone out of sight is asked for again when it is shown again', asy
   await expect.poll(paths).toEqual(['tasks/a']);
   api.answer({ status: 200, body: { tasks: [{ _id: 'a', version: 1 }], sequenceNumber: 1 } });
   expect(entityManager.needs.tasks(['a'])).toBe(true);
-  const message = { _id: 'm', timestamp: '2026-01-01T00:00:00.000Z', userId: 'u2', sequenceNumber: 2 };
-  entityManager.applyServerMessage({ ...message, type: 'DELETE_ENTITY', data: { type: 'TASK', id: 'a' } });
+  const hide = (sequenceNumber: number): void => {
+    const message = { _id: 'm', timestamp: '2026-01-01T00:00:00.000Z', userId: 'u2', sequenceNumber };
+    entityManager.applyServerMessage({ ...message, type: 'DELETE_ENTITY', data: { type: 'TASK', id: 'a' } });
+  };
+  hide(2);
+  expect(entityManager.needs.tasks(['a'])).toBe(false);
+  await expect.poll(paths).toEqual(['tasks/a']);
+  // Now it goes while the answer with it is on the way.
+  hide(4);
+  api.answer({ status: 200, body: { tasks: [{ _id: 'a', version: 1 }], sequenceNumber: 3 } });
   expect(entityManager.needs.tasks(['a'])).toBe(false);
   await expect.poll(paths).toEqual(['tasks/a']);
 });

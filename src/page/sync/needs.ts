@@ -22,7 +22,7 @@ interface Way {
   readonly answered: Map<string, boolean>;
 }
 
-interface Store extends Pick<HeldEntities, 'getCollection' | 'loadEntities' | 'setBoardLoaded'> {
+interface Store extends Pick<HeldEntities, 'getCollection' | 'loadEntities' | 'hasGoneSince' | 'setBoardLoaded'> {
   retrieveEntity(options: RetrieveEntityOptions<BoardKind | 'PAPER_ITEM'>): unknown;
   reloadEntity(type: 'TASK', id: string): unknown;
 }
@@ -188,12 +188,13 @@ export class Needs extends Emitter<{ changed: [] }> {
     }
   }
 
-  #take(answered: Map<string, boolean>, ids: readonly string[], { status }: ApiResult): void {
+  #take(answered: Map<string, boolean>, ids: readonly string[], { status, body }: ApiResult<Partial<Answer>>): void {
     if (this.#hasEnded) return;
     const hasAnswered = status !== 0 && status < 500;
     this.isCutOff = !hasAnswered;
     for (const id of ids) {
-      if (hasAnswered) answered.set(id, true);
+      // What has gone since then may still be shown somewhere, or come back.
+      if (hasAnswered && !this.#store.hasGoneSince(Number(body?.sequenceNumber), id)) answered.set(id, true);
       else answered.delete(id);
     }
     if (!hasAnswered && !this.#isResting) {

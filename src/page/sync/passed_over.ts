@@ -26,14 +26,14 @@ export class PassedOver {
 
   /** Whether an answer with this number, to a question for this entity, is worth nothing any more. */
   outdates(id: string, answeredAt: number): boolean {
-    return answeredAt < this.#last || this.#hasGone(id, answeredAt);
+    return answeredAt < this.#last || this.hasGone(id, answeredAt);
   }
 
   /** What is left of a list in an answer with this number: a task that has gone since takes along what names it. */
   leftOf(kind: EntityKind, records: readonly Attributes[], answeredAt: number): readonly Attributes[] {
     const fields = aroundTasks[kind];
     if (!fields || !this.#gone.size) return records;
-    return records.filter((record) => !fields.some((field) => this.#hasGone(record[field], answeredAt)));
+    return records.filter((record) => !fields.some((field) => this.hasGone(record[field], answeredAt)));
   }
 
   /** Everything was loaded anew, and the numbers may count from an earlier one. */
@@ -42,7 +42,8 @@ export class PassedOver {
     this.#gone.clear();
   }
 
-  #hasGone(id: unknown, answeredAt: number): boolean {
+  /** Of a task, or of what comes with tasks: an answer with this number tells nothing of it any more. */
+  hasGone(id: unknown, answeredAt: number): boolean {
     return typeof id === 'string' && answeredAt < (this.#gone.get(id) ?? 0);
   }
 }
