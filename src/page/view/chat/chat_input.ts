@@ -61,6 +61,8 @@ export class DiscussionInput extends Composer {
     };
     followChat(this, entityManager, model, follow);
     follow();
+    // A half-written pulse goes on in the next one; only a comment goes with its own.
+    if (isPulse && !replyDiscussionMessageId) return;
     const handBackWords = followWriting(this, entityManager, model);
     this.listenTo(entityManager.getCollection('DISCUSSION'), 'remove', (gone) => gone === model && handBackWords());
   }

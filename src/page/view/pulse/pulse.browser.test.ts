@@ -120,10 +120,12 @@ test('a half-written pulse stays with whoever gets another one, as after leaving
   const home = showPulse(screen);
   await page.getByRole('textbox').click();
   await userEvent.keyboard('{End} soon');
-  home.remove();
   const pulses = screen.entityManager.getCollection('DISCUSSION');
   const pulse = pulses.get('pulse');
   if (pulse) screen.changeElsewhere(pulse, { deleted: true });
+  // Nothing is lost.
+  expect(all('[role=alertdialog]')).toEqual([]);
+  home.remove();
   screen.put('DISCUSSION', { _id: 'other', type: 'PULSE', members: membersOf('ann') });
   showPulse(screen);
   await expect.element(page.getByRole('textbox')).toHaveTextContent('Back soon');
