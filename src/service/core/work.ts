@@ -37,6 +37,7 @@ import {
   readersByMap,
   readersOf,
   readersOfBoard,
+  sightOf,
   teamMates,
 } from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
@@ -257,8 +258,9 @@ export class Work implements Lookup {
     const isRestored = before.entity.deleted && !entity.deleted;
 
     const limited = after.kind === 'TASK' ? limitedMembers(this.find('PROJECT', after.entity.projectId)) : undefined;
-    // Who only visits a board would not be told of its deletion any more.
-    const isVisitor = (userId: string): boolean => isBoard(before) && !isMember(before.entity, userId);
+    // Who only visits a board would not be told of its deletion any more. Whoever takes its picture sees it to the end.
+    const isVisitor = (userId: string): boolean =>
+      isBoard(before) && !isMember(before.entity, userId) && sightOf(this, after, userId) !== 'yes';
     const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited?.has(userId) || isVisitor(userId)));
     const reloading = seeing.filter(
       (userId) => !hasSeen.has(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),

@@ -274,6 +274,19 @@ test('the renderer reads one private board, changes nothing, and reads nothing a
   expect((await renderer.entity('papers', drawn)).status).toBe(401);
 });
 
+test('a public board that goes to the archive meanwhile stays with the renderer', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
+  const { core } = service;
+  const call = { core, session: { userId: ann.userId }, push: service.service.push };
+  const renderer = new TestClient(service.url);
+  await asRenderer(call, new Accounts(core), held('PAPER', core.work(ann).require('PAPER', paperId)), async (token) => {
+    renderer.token = token;
+    await renderer.register();
+    await ann.update('PAPER', paperId, set('archived', true));
+    expect((await renderer.news()).map(({ type }) => type)).not.toContain('DELETE_ENTITY');
+  });
+});
+
 test('the renderer sees the tasks on the map that its person sees, and no others', async () => {
   const bob = await service.signUp('bob');
   const [shared, hidden] = [await ann.createBoard('Shared'), await ann.createBoard('Hidden')];
