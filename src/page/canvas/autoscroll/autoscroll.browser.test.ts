@@ -101,6 +101,20 @@ describe('one step of a drag', () => {
     expect(column.contains(document.elementFromPoint(500, run.findPoint(point).y))).toBe(true);
   });
 
+  test('beside the strip, which moves on there, a row is at its edge; what else is dragged is where the pointer is', () => {
+    const item = find('.item');
+    const start = { x: 500, y: 350 };
+    const places = [item, undefined].map((placeholder) => {
+      const run = new Autoscroll(container);
+      run.start({ item, helper: item, start, point: start, placeholder });
+      return [20, 950].map((x) => run.findPoint({ x, y: 350 }).x);
+    });
+    expect(places).toEqual([
+      [100, 899],
+      [20, 950],
+    ]);
+  });
+
   test('waits as long as the item asks for', () => {
     const helper = find('.item');
     helper.dataset['autoscrollDelay'] = '2000';

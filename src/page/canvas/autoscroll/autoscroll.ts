@@ -1,5 +1,5 @@
 import type { DragSession } from '../../kit/drag/drag';
-import { Approach, type Depths, depthsAt, isOnPanel } from '../../kit/drag/edges';
+import { Approach, type Depths, depthsAt, isOnPanel, ontoDrawing } from '../../kit/drag/edges';
 
 export interface ScrollOptions {
   /** Scrolls the container: a strip of columns, a menu. */
@@ -10,7 +10,7 @@ export interface ScrollOptions {
   listClass?: string;
 }
 
-type Drag = Pick<DragSession, 'item' | 'helper' | 'start' | 'point'>;
+type Drag = Pick<DragSession, 'item' | 'helper' | 'start' | 'point'> & Partial<Pick<DragSession, 'placeholder'>>;
 type Point = Drag['point'];
 
 /** So much of how far something reaches into an edge is scrolled in each of these times. */
@@ -36,10 +36,12 @@ export class Autoscroll {
   #isStopped = false;
   /** What comes from beside the container moves it only once it has been over it. */
   #hasEntered = false;
+  /** A row of the container's lists, and so always in one of them. */
+  #isRow = false;
 
   constructor(private readonly options: ScrollOptions) {}
 
-  start({ item, helper, start }: Drag): void {
+  start({ item, helper, start, placeholder }: Drag): void {
     const { scrollContainer, containerClass } = this.options;
     if (scrollContainer && containerClass) this.#container = document.querySelector(containerClass);
     // Some lists lie so near to an edge that each drag out of them would scroll.
@@ -49,6 +51,7 @@ export class Autoscroll {
       const widths = { x: band + containerInset, y: band };
       this.#approaches.set(this.#container, new Approach(depthsOfPointer(this.#container, start), widths));
       this.#hasEntered = holds(this.#container, start);
+      this.#isRow = this.#hasEntered && placeholder !== undefined;
     }
     const list = this.#listAt(start);
     if (list) this.#approaches.set(list, new Approach(depthsOfPicture(list, item), { x: 0, y: listInset }));
@@ -68,11 +71,19 @@ export class Autoscroll {
     if (list) this.#scroll(list, depthsOfPicture(list, helper), ticks);
   }
 
-  /** The scrollbar below a strip belongs to its lists: whoever goes to the edge of the window means their end. */
-  findPoint({ x, y }: Point): Point {
-    const { top = 0, bottom = 0 } = this.#container?.getBoundingClientRect() ?? {};
-    const end = top + (this.#container?.clientHeight ?? 0);
-    return { x, y: end <= y && y < bottom ? end - 1 : y };
+  /**
+   * The scrollbar below a strip belongs to its lists: whoever goes to the edge of the window means their end. Beside the screen a row is at
+   * the edge of the strip, which moves on meanwhile: the list that the row was over last may have gone out of sight.
+   */
+  findPoint(point: Point): Point {
+    const container = this.#container;
+    if (!container) return point;
+    const { x, y } = point;
+    const { top, bottom } = container.getBoundingClientRect();
+    const end = top + container.clientHeight;
+    const edge = this.#isRow ? ontoDrawing(container, point).x : x;
+    const isBeside = edge !== x && !container.parentElement?.contains(document.elementFromPoint(x, y));
+    return { x: isBeside ? edge : x, y: end <= y && y < bottom ? end - 1 : y };
   }
 
   #scroll(el: Element, depths: Depths, ticks: number): void {
