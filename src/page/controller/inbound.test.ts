@@ -33,11 +33,16 @@ test('fetches tasks that come into sight together side by side, and takes what f
     ({ _id: `m${index}`, timestamp: '', sequenceNumber: first + index, ...message }) as ServerMessageRecord;
   const ids = ['a', 'b', 'c', 'd', 'e'];
   const patches = [updatePatch('name', 'After')];
+  // Members of the board also read in the history of each task how it came there.
+  const messages = [
+    ...ids.flatMap((id) => [
+      { type: 'RELOAD_ENTITY', data: { type: 'TASK', id } },
+      { type: 'CREATE_ENTITY', data: { type: 'TASK_FEED_ITEM', attributes: { _id: `of ${id}`, taskId: id } } },
+    ]),
+    { type: 'UPDATE_ENTITY', data: { type: 'PROJECT', id: 'p1', version: 2, patches } },
+  ];
   await inboundMessageManager.queueMessages(
-    [
-      ...ids.map((id, index) => told(index, { type: 'RELOAD_ENTITY', data: { type: 'TASK', id } })),
-      told(ids.length, { type: 'UPDATE_ENTITY', data: { type: 'PROJECT', id: 'p1', version: 2, patches } }),
-    ],
+    messages.map((message, index) => told(index, message)),
     'test',
   );
   const name = (): unknown => entityManager.getCollection('PROJECT').get('p1')?.get('name');

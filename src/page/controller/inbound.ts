@@ -248,11 +248,14 @@ export class Inbound {
     });
   }
 
-  /** The next message; with it the next few, where each only asks to fetch a task. */
+  /** The next message; with it the next few that only ask to fetch a task. What is told of their history in between waits for none. */
   #nextInRow(): readonly ServerMessageRecord[] {
-    const next = this.#batch.slice(0, mostTasksAtOnce);
-    const other = next.findIndex(({ type, data }) => type !== 'RELOAD_ENTITY' || data.type !== 'TASK');
-    return other < 0 ? next : next.slice(0, Math.max(other, 1));
+    let tasks = 0;
+    const end = this.#batch.findIndex(({ type, data }) => {
+      if (type === 'CREATE_ENTITY') return data.type !== 'TASK_FEED_ITEM';
+      return type !== 'RELOAD_ENTITY' || data.type !== 'TASK' || ++tasks > mostTasksAtOnce;
+    });
+    return this.#batch.slice(0, end < 0 ? undefined : Math.max(end, 1));
   }
 
   #finish(row: readonly ServerMessageRecord[]): void {
