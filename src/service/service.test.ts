@@ -364,6 +364,12 @@ describe('what follows from a change', () => {
     await ann.create('DEPENDENCY', { projectId, predecessorTaskId: first, successorTaskId: second });
     await ann.update('TASK', first, set('dueAt', day(9)));
     expect(await task(ann, second)).toMatchObject({ startAt: day(10), dueAt: day(11) });
+    // One that overlaps the next moves it with its own dates alone.
+    await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', false));
+    await ann.update('TASK', second, set('startAt', day(8)));
+    await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', true));
+    await ann.update('TASK', first, add('importantDates', { _id: 'fair', notes: 'Fair', startAt: day(6), endAt: null }));
+    expect(await task(ann, second)).toMatchObject({ startAt: day(8) });
   });
 
   test('a task that is filed by one person while another moves it lies in no category of its former board', async () => {

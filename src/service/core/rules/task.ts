@@ -62,7 +62,8 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
     const settingsOf = (userId: string): Entity<'USER'>['settings'] => work.find('USER', userId)?.settings ?? {};
     work.apply(remindersAfterTaskChange(before, after, reminders, settingsOf), { isWhole: true });
     judgeRemindersOf(work, id);
-    shiftDependants(work, id);
+    // Important dates push nobody.
+    if (!isEqual(before.startAt, after.startAt) || !isEqual(before.dueAt, after.dueAt)) shiftDependants(work, id);
   }
   const actor = work.find('USER', work.actor.userId);
   const tags = missingIn(before?.tags, after.tags);
