@@ -74,7 +74,13 @@ test(
     const paperId = await ann.create('PAPER', { name: 'Year', visibility: 'PRIVATE', taskBarV2: true });
     await ann.update('PAPER', paperId, set('visibility', 'PUBLIC'));
     const linkedEntities = [{ entityType: 'TASK', entityId: await ann.createTask({ name: 'Rake', projectId: id }) }];
-    await ann.create('PAPER_ITEM', { type: 'mainidea', text: 'Year', paperId, importance: 1, linkedEntities });
+    const itemId = await ann.create('PAPER_ITEM', {
+      type: 'mainidea',
+      text: 'Year',
+      paperId,
+      importance: 1,
+      linkedEntities,
+    });
     await page.goto(`${site}/mindmaps/${paperId}`);
     await page.getByText('Rake').click();
     await page.getByRole('group', { name: 'Task Board' }).getByRole('button').last().click();
@@ -97,5 +103,17 @@ test(
       await page.getByText('This board is not public').waitFor();
     }
     expect((await fetch(`${ann.url}/..%2Fservice/main.js`)).status).toBe(404);
+
+    // Words that a guest has not sent yet are given back before the page goes.
+    await ann.update('PAPER', paperId, set('publicPermissions', { addBranch: false, comment: true, vote: false }));
+    await page.goto(`${site}/branches/${itemId}`);
+    await page.getByRole('dialog').getByRole('textbox').fill('Gus');
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await page.getByRole('button', { name: 'Comments and notes' }).click();
+    await page.getByRole('textbox', { name: 'Add comment' }).pressSequentially('When do we');
+    await ann.update('PAPER', paperId, set('visibility', 'PRIVATE'));
+    const notice = page.getByRole('alertdialog').filter({ hasText: 'When do we' });
+    await notice.getByRole('button', { name: 'Ok' }).click();
+    await page.getByText('This board is not public').waitFor();
   },
 );

@@ -7,7 +7,9 @@ import { type ContentOptions, textOption } from '../base/router/content_options'
 import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
 import type { Paper } from '../model/paper';
+import { nextTurn } from '../sync/slices';
 import type { App } from '../view/app/app';
+import { untilWordsAreRead } from '../view/common/lost_words';
 import { addressOf } from '../base/router/content_address';
 import type { Board, Controller } from './controller';
 import { defer } from './defer';
@@ -88,7 +90,10 @@ export class Content {
         // The board of a task on the map.
         if (this.controller.currentBoard?.id !== id) return;
         this.#isLinkOpening = true;
-        location.replace(`/${addressOf(contentId, { [idName]: id })}`);
+        // What was being written on the board is given back in the same turn.
+        void nextTurn()
+          .then(untilWordsAreRead)
+          .then(() => location.replace(`/${addressOf(contentId, { [idName]: id })}`));
       };
       boards.on('remove', openLink, session);
       boards.on('change:archived', openLink, session);

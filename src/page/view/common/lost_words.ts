@@ -47,6 +47,11 @@ export function tellLostWords(newReasons: readonly string[], newWords: readonly 
   open = dialog && { dialog, reasons, words };
 }
 
+/** For whoever takes the page itself away: what the notice gives back stands nowhere else. */
+export async function untilWordsAreRead(): Promise<void> {
+  while (open?.dialog.modal.isOpen) await new Promise((resolve) => open?.dialog.on('view:closed', resolve));
+}
+
 /** What was given back of the things that went while somebody wrote in them, by their ids. */
 const givenBack = new Map<string, { text: string; at: string }>();
 
