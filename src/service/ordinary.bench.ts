@@ -90,12 +90,12 @@ beforeAll(async () => {
 afterAll(() => service.close());
 
 /** Measured from when the service rests, as after a pause of everybody. */
-async function measure(name: string, run: () => Promise<unknown>): Promise<void> {
+async function measure(name: string, run: () => Promise<unknown>, most = limit): Promise<void> {
   await wait(300);
   await service.longestWait();
   await run();
   const value = await service.longestWait();
-  report({ name: `the longest wait of others while ${name}`, value, unit: 'ms', limit });
+  report({ name: `the longest wait of others while ${name}`, value, unit: 'ms', limit: most });
 }
 
 const read = (path: string) => async (): Promise<void> => {
@@ -145,4 +145,38 @@ test('nobody waits long for what others do on the board of a large team', async 
   await measure('a member leaves who has made half of the tasks', () =>
     send(bob, [bob.message('UPDATE_ENTITY', { type: 'PROJECT', id: projectId, patches: leaving })]),
   );
+});
+
+test('nor for what goes with thousands of others, or from the lists of a hundred people', async () => {
+  const eve = await service.signUp('eve');
+  await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
+  const paperId = await eve.createMap('Map');
+  const parentId = await eve.createBranch({ paperId });
+  const branches = tasks.slice(0, 1500).map((entityId) => {
+    const linkedEntities = [{ entityId, entityType: 'TASK' }];
+    const attributes = { _id: randomUUID(), type: 'node', text: 'Idea', paperId, parentId, linkedEntities };
+    return eve.message('CREATE_ENTITY', { type: 'PAPER_ITEM', attributes, version: 1 });
+  });
+  await send(eve, branches);
+  const remove = (by: TestClient, type: 'PAPER_ITEM' | 'DISCUSSION_MESSAGE', id: string): Promise<void> =>
+    send(by, [by.message('UPDATE_ENTITY', { type, id, patches: [set('deleted', true)] })]);
+  await measure(
+    'a branch goes above 1,500 with tasks of a public board',
+    () => remove(eve, 'PAPER_ITEM', parentId),
+    1000,
+  );
+  expect((await eve.entity('papers', paperId)).body['paperItems']).toEqual([]);
+
+  const discussionId = await ann.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: ann.userId }] });
+  const invite = (names: readonly string[]): Promise<unknown> => {
+    const members = names.map((name) => ({ _id: randomUUID(), email: `${name}@example.org` }));
+    return send(ann, [ann.message('ADD_DISCUSSION_MEMBERS', { discussionId, members })]);
+  };
+  await invite(Array.from({ length: 99 }, (_, index) => `reader${index}`));
+  const text = 'λέξη '.repeat(18_000);
+  let latest = '';
+  for (let count = 0; count < 30; count++) latest = await ann.create('DISCUSSION_MESSAGE', { discussionId, text });
+  // A notice says so at the end of the chat.
+  await invite(['late']);
+  await measure('a long message goes from a chat of 100', () => remove(ann, 'DISCUSSION_MESSAGE', latest), 1000);
 });
