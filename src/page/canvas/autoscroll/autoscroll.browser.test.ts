@@ -103,15 +103,20 @@ describe('one step of a drag', () => {
 
   test('beside the strip, which moves on there, a row is at its edge; what else is dragged is where the pointer is', () => {
     const item = find('.item');
-    const start = { x: 500, y: 350 };
     const places = [item, undefined].map((placeholder) => {
       const run = new Autoscroll(container);
-      run.start({ item, helper: item, start, point: start, placeholder });
-      return [20, 950].map((x) => run.findPoint({ x, y: 350 }).x);
+      // From a list at its side.
+      const drag = { item, helper: item, start: { x: 50, y: 350 }, placeholder };
+      const seek = (): number[] => [20, 950].map((x) => run.findPoint({ x, y: 350 }).x);
+      run.start({ ...drag, point: drag.start });
+      const before = seek();
+      run.step({ ...drag, point: { x: 500, y: 350 } });
+      return [before, seek()];
     });
+    const asTheyAre = [20, 950];
     expect(places).toEqual([
-      [100, 899],
-      [20, 950],
+      [asTheyAre, [100, 899]],
+      [asTheyAre, asTheyAre],
     ]);
   });
 

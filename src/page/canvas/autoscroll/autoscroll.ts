@@ -36,7 +36,7 @@ export class Autoscroll {
   #isStopped = false;
   /** What comes from beside the container moves it only once it has been over it. */
   #hasEntered = false;
-  /** A row of the container's lists, and so always in one of them. */
+  /** A row, which is always in one of the lists. */
   #isRow = false;
 
   constructor(private readonly options: ScrollOptions) {}
@@ -51,7 +51,7 @@ export class Autoscroll {
       const widths = { x: band + containerInset, y: band };
       this.#approaches.set(this.#container, new Approach(depthsOfPointer(this.#container, start), widths));
       this.#hasEntered = holds(this.#container, start);
-      this.#isRow = this.#hasEntered && placeholder !== undefined;
+      this.#isRow = placeholder !== undefined;
     }
     const list = this.#listAt(start);
     if (list) this.#approaches.set(list, new Approach(depthsOfPicture(list, item), { x: 0, y: listInset }));
@@ -81,7 +81,7 @@ export class Autoscroll {
     const { x, y } = point;
     const { top, bottom } = container.getBoundingClientRect();
     const end = top + container.clientHeight;
-    const edge = this.#isRow ? ontoDrawing(container, point).x : x;
+    const edge = this.#isRow && this.#hasEntered ? ontoDrawing(container, point).x : x;
     const isBeside = edge !== x && !container.parentElement?.contains(document.elementFromPoint(x, y));
     return { x: isBeside ? edge : x, y: end <= y && y < bottom ? end - 1 : y };
   }
