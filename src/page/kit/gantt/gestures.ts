@@ -60,7 +60,10 @@ export function followGestures<R extends GanttRow>(chart: GanttChart<R>): () => 
     const hasSetOut = Math.hypot(point.x - start.x, point.y - start.y) > 20;
     if (hasSetOut && !isOnPanel(chart.el, point))
       viewport.scrollAtEdge(point, { isAcross: grip !== 'row', isDown: grip === 'row' || grip === 'link' });
-    chart.showPreview(previewOf(grip, node, ontoDrawing(chart.el, point)));
+    const held = ontoDrawing(chart.el, point);
+    // Behind the names nobody would see where it goes.
+    held.x -= Math.min(0, viewport.locate(held).offset);
+    chart.showPreview(previewOf(grip, node, held));
   }
 
   function tell(preview: Preview, node: RowNode<R>): unknown {

@@ -183,7 +183,7 @@ test('over a panel the chart stays, and a bar that is let go there goes back', a
   expect([writes(), view.chart.el.scrollLeft]).toEqual([[], left]);
 });
 
-test('held beside the chart, a bar moves it on beyond its range, and is let go there', async () => {
+test('held beside the chart, a bar moves it on beyond its range, and is let go there, in sight beside the names', async () => {
   const { screen, wood, view } = await start();
   const { viewport } = view.chart;
   screen.el.style.left = '200px';
@@ -195,6 +195,8 @@ test('held beside the chart, a bar moves it on beyond its range, and is let go t
   await vi.waitUntil(() => viewport.scale.range.start < first - 7);
   await mouse.release();
   expect(datesOf(wood)).not.toEqual([inDays(0), inDays(1)]);
+  await nextFrame();
+  expect(partOf(wood, '.gantt-bar').getBoundingClientRect().right).toBeGreaterThan(200 + viewport.gridWidth);
 });
 
 test('the range grows at both ends and the dates in view stay in their places', async () => {
