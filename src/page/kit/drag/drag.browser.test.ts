@@ -172,12 +172,12 @@ describe('a list put in order by hand', () => {
     expect(keysOf(list)).toBe('bcdeaf');
   });
 
-  it('scrolls a long list near its edge', async () => {
+  it('scrolls a long list near its edge, also for a hand that is there at once', async () => {
     const list = aList('A', 'abcdefghijklmnopqrstuvwxyz', 20);
     const area = list.el.parentElement ?? list.el;
     area.style.cssText += 'height: 300px; min-height: 0; overflow: auto';
     await mouse.press(rowOf(list, 'a'));
-    await mouse.move({ x: 100, y: 315 });
+    await mouse.move({ x: 100, y: 315 }, 1);
     await vi.waitFor(() => expect(area.scrollTop).toBe(area.scrollHeight - area.clientHeight));
     await mouse.release();
     expect(keysOf(list)).toMatch(/^b.*[x-z]a/);

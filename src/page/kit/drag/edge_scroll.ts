@@ -7,15 +7,17 @@ const edge = 48;
 const share = 0.25;
 
 /** Where each drag has begun. */
-const starts = new WeakMap<Pick<DragSession, 'point'>, { scroller: Element; approach: Approach }>();
+const starts = new WeakMap<DragSession, { scroller: Element; approach: Approach }>();
 
 /** Scrolls what a list stands in while the pointer is near its edge, the faster the nearer. */
-export function scrollAtEdge(list: Element, drag: Pick<DragSession, 'point'>, flow: Flow): void {
+export function scrollAtEdge(list: Element, drag: DragSession, flow: Flow): void {
   const isVertical = flow === 'vertical';
   const scroller = findScroller(list, isVertical);
   if (!scroller) return;
-  const depths = depthsAt(drag.point, scroller.getBoundingClientRect(), edge);
-  const begun = starts.get(drag) ?? { scroller, approach: new Approach(depths, { x: edge, y: edge }) };
+  const place = scroller.getBoundingClientRect();
+  const depths = depthsAt(drag.point, place, edge);
+  const press = depthsAt(drag.start, place, edge);
+  const begun = starts.get(drag) ?? { scroller, approach: new Approach(press, { x: edge, y: edge }) };
   starts.set(drag, begun);
   const { left, top, right, bottom } = begun.scroller === scroller ? begun.approach.reach(depths) : depths;
   const within = (depth: number): number => Math.min(edge, Math.max(0, depth));
