@@ -105,15 +105,28 @@ test(
     expect((await fetch(`${ann.url}/..%2Fservice/main.js`)).status).toBe(404);
 
     // Words that a guest has not sent yet are given back before the page goes.
-    await ann.update('PAPER', paperId, set('publicPermissions', { addBranch: false, comment: true, vote: false }));
-    await page.goto(`${site}/branches/${itemId}`);
-    await page.getByRole('dialog').getByRole('textbox').fill('Gus');
-    await page.getByRole('button', { name: 'Continue' }).click();
-    await page.getByRole('button', { name: 'Comments and notes' }).click();
-    await page.getByRole('textbox', { name: 'Add comment' }).pressSequentially('When do we');
-    await ann.update('PAPER', paperId, set('visibility', 'PRIVATE'));
-    const notice = page.getByRole('alertdialog').filter({ hasText: 'When do we' });
-    await notice.getByRole('button', { name: 'Ok' }).click();
-    await page.getByText('This board is not public').waitFor();
+    await ann.update('PAPER', paperId, set('publicPermissions', { addBranch: true, comment: true, vote: false }));
+    const begin = {
+      comment: async () => {
+        await page.getByRole('button', { name: 'Comments and notes' }).click();
+        await page.getByRole('textbox', { name: 'Add comment' }).click();
+      },
+      branch: async () => {
+        await page.getByText('Year').last().click();
+        await page.keyboard.press('Tab');
+      },
+    };
+    for (const [what, open] of Object.entries(begin)) {
+      await ann.update('PAPER', paperId, set('visibility', 'PUBLIC'));
+      await page.goto(`${site}/branches/${itemId}`);
+      await page.getByRole('dialog').getByRole('textbox').fill('Gus');
+      await page.getByRole('button', { name: 'Continue' }).click();
+      await open();
+      await page.keyboard.type(`Half a ${what}`);
+      await ann.update('PAPER', paperId, set('visibility', 'PRIVATE'));
+      const notice = page.getByRole('alertdialog').filter({ hasText: `Half a ${what}` });
+      await notice.getByRole('button', { name: 'Ok' }).click();
+      await page.getByText('This board is not public').waitFor();
+    }
   },
 );

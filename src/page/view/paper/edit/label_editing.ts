@@ -84,6 +84,8 @@ interface Session {
   /** Whether anything was typed. */
   isChanged(): boolean;
   end(ending: Ending): void;
+  /** There is no place for the words any more. */
+  giveBack(): void;
 }
 
 /** Edits labels where they stand, one at a time. The editor has the focus before the key that opened it is done. */
@@ -108,6 +110,10 @@ export function editLabels(map: PaperView): void {
   };
   map.provide({ edit, stopEditing, handOnEditing });
   rehearseWhenIdle(map);
+  // A guest's page goes with the map, before the service could refuse the words.
+  map.listenTo(map.entityManager.getCollection('PAPER'), 'remove', (gone) => {
+    if (gone === map.model && map.entityManager.user?.isAnonUser()) session?.giveBack();
+  });
   for (const event of ['paperDisplayOptions:shown', 'paperBoardOptions:shown', 'app:closing'] as const) {
     map.listenTo(Events, event, stopEditing);
   }
@@ -173,6 +179,10 @@ function startEditing(
     // What somebody else has folded away is written to its end where it stands.
     const top = map.paperItems.get(map.paperItems.getParentIds(item)[0] ?? item.id);
     if (map.paperItems.get(item.id) === item && top?.isNode() === false) return;
+    giveBack();
+  };
+
+  const giveBack = (): void => {
     const typed = input.editor.isChanged ? plainTextOf(input.getRawContent()) : '';
     end('dropped');
     tellGoneWhileWriting(entityManager, map.model, typed, item);
@@ -245,7 +255,7 @@ function startEditing(
   followText();
   map.edited = item;
   map.trigger('editingChanged', item);
-  return { isChanged: () => input.editor.isChanged, end };
+  return { isChanged: () => input.editor.isChanged, end, giveBack };
 }
 
 function putAt(el: HTMLElement, { rect, fit }: LabelPlace, zoom: number): void {
