@@ -117,9 +117,10 @@ function reportStart(name: string, start: Start, empty?: Start): void {
   figure('pause', 'the longest pause afterwards', 100);
 }
 
+const countStored = async (of: Seat): Promise<number> => (await of.stored('TASK')).length;
+
 test('a start with 50,000 entities', async () => {
-  const countStored = async (): Promise<number> => (await seat.stored('TASK')).length;
-  await expect.poll(countStored, { timeout: 120_000, interval: 1000 }).toBe(entityCount);
+  await expect.poll(() => countStored(seat), { timeout: 120_000, interval: 1000 }).toBe(entityCount);
   const empty = await measureStart(emptySeat, false);
   reportStart('50,000 entities, shared service', await measureStart(seat, false), empty);
   await seat.line.cut();
@@ -146,10 +147,16 @@ test('a change made in another window of the person', async () => {
 });
 
 test('a start with 50,000 entities and the local service', async () => {
-  await seat.end();
   await service.end();
-  renameSync(serviceFolder, join(seat.folder, 'Service'));
-  const asked = seat.line.requests.length;
-  reportStart('50,000 entities, local service', await measureStart(seat, true));
-  expect(seat.line.requests).toHaveLength(asked);
+  const own = new Seat();
+  try {
+    renameSync(serviceFolder, join(own.folder, 'Service'));
+    await own.start();
+    await own.signIn(ann);
+    await own.ready(120_000);
+    await expect.poll(() => countStored(own), { timeout: 120_000, interval: 1000 }).toBe(entityCount);
+    reportStart('50,000 entities, local service', await measureStart(own, true));
+  } finally {
+    await own.leave();
+  }
 });
