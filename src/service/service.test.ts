@@ -368,7 +368,11 @@ describe('what follows from a change', () => {
     await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', false));
     await ann.update('TASK', second, set('startAt', day(8)));
     await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', true));
-    await ann.update('TASK', first, add('importantDates', { _id: 'fair', notes: 'Fair', startAt: day(6), endAt: null }));
+    await ann.update(
+      'TASK',
+      first,
+      add('importantDates', { _id: 'fair', notes: 'Fair', startAt: day(6), endAt: null }),
+    );
     expect(await task(ann, second)).toMatchObject({ startAt: day(8) });
   });
 
