@@ -28,7 +28,7 @@ const lookupMs = 100;
 export class Autoscroll {
   #container: Element | null = null;
   #list: Element | undefined;
-  /** By what is scrolled: only where the drag has begun it may stand in a band without meaning the edge. */
+  /** Of the container, and of the list in which the drag has begun: there it may stand in a band without meaning the edge. */
   readonly #approaches = new Map<Element, Approach>();
   #lookedUpAt = -Infinity;
   #startAt = 0;
