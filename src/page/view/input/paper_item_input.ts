@@ -99,9 +99,9 @@ export class PaperItemInput extends View {
     if (options.sidebar) this.listenToDom(document, 'focusin', () => this.#followFocus());
   }
 
-  /** To be called once it stands in the page. */
-  focus({ autoSelect = true, text = '' } = {}): void {
-    this.editor.focus(autoSelect && !text ? 'all' : 'end');
+  /** To be called once it stands in the page. `text` is put behind what stands there, or in its place. */
+  focus({ autoSelect = true, text = '', replaces = false } = {}): void {
+    this.editor.focus(autoSelect && (!text || replaces) ? 'all' : 'end');
     if (text) this.editor.insertText(text);
   }
 

@@ -410,7 +410,10 @@ test('in a map without a size a new label is as large as its sibling, here and i
 
 test('an untitled map takes the first text of its central idea', async () => {
   const { screen, map, idea } = await openMap({ name: 'Untitled Mind Map' });
-  for (const text of ['Library', 'Shed']) idea.setText(screen.entityManager, text);
+  map.selectionHandler.selectModel(idea);
+  map.focus();
+  await userEvent.keyboard('Library{Enter}');
+  idea.setText(screen.entityManager, 'Shed');
   expect(map.model.getName()).toBe('Library');
 });
 

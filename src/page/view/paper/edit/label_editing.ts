@@ -12,6 +12,7 @@ import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { PaperItemInput } from '../../input/paper_item_input';
 import type { EditOptions } from '../contracts';
 import type { PaperView } from '../paper';
+import { isUntitled } from '../naming';
 import { isOnControl } from '../presses';
 import { cancelAddedNode, doAddPermissionCheck, isDraft, keepAddedNode } from './adding';
 import { inOneStep, type ItemValues } from './step';
@@ -251,7 +252,9 @@ function startEditing(
   scroller.on('scroll-changed', place);
   ends.push(() => scroller.off('scroll-changed', place));
   place();
-  input.focus({ autoSelect: !dontSelect, text });
+  // The first key takes the place of the text that stands in for a name.
+  const replaces = item.getType() === 'mainidea' && isUntitled(item.getText());
+  input.focus({ autoSelect: !dontSelect, text, replaces });
   followText();
   map.edited = item;
   map.trigger('editingChanged', item);
