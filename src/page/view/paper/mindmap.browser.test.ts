@@ -160,6 +160,13 @@ test('a lasso selects what lies wholly inside, with one announcement', async () 
   expect(textsOf(map.getSelectionModels())).toEqual(['One', 'Two']);
   expect(told).toHaveBeenCalledOnce();
   expect(map.multiSelectMode).toBe(false);
+  mouse.hasShift = true;
+  await mouse.drag(
+    { x: (to?.left ?? 0) - 15, y: (to?.top ?? 0) - 4 },
+    { x: (to?.right ?? 0) + 15, y: (to?.bottom ?? 0) + 15 },
+  );
+  mouse.hasShift = false;
+  expect(textsOf(map.getSelectionModels())).toEqual(['One', 'Two', 'Three']);
 });
 
 test('the wheel zooms by a tenth about the pointer, and a sideways swipe pans', async () => {

@@ -41,6 +41,14 @@ export function followPresses(map: PaperView, rules: PressRules): void {
   const { el } = scroller;
   /** The press that may still become a click. What it began on counts: a redraw may have put something else there. */
   let press: { event: PointerEvent; item: PaperItem | undefined } | undefined;
+  /** A map opens with an item selected: until the person chooses, there is nothing to add to. */
+  let hasChosen = false;
+  map.on('selectionChanged', (_, { isInitialising }) => (hasChosen = !isInitialising));
+  const selectWithin = (rect: Rect, isAdding: boolean): void => {
+    const others = isAdding && hasChosen ? selectionHandler.getSelectionModels() : [];
+    hasChosen = true;
+    selectionHandler.selectModels([...new Set([...others, ...rules.itemsWithin(rect)])]);
+  };
 
   map.listenToDom(el, 'pointerdown', (event) => {
     press = undefined;
@@ -57,7 +65,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     const begin = rules.onPress(event, item);
     const isHandle = event.target instanceof Element && event.target.matches(handles);
     if (begin && (isHandle || event.pointerType !== 'touch')) begin();
-    else if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);
+    else if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules.sheet, selectWithin);
     else {
       const pickUp = (): void => {
         // The menu that has opened under a finger goes.
@@ -82,6 +90,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     const { item } = clicked;
     if (!item) map.deselectAllModels();
     else if (!rules.onClick?.(event, item)) {
+      hasChosen = true;
       const multi = event.ctrlKey || event.metaKey || event.shiftKey || map.multiSelectMode;
       selectionHandler.selectModel(item, { multi, centre: false, animated: true });
     }
@@ -94,8 +103,13 @@ export function followPresses(map: PaperView, rules: PressRules): void {
   });
 }
 
-/** Selects the ideas and branches that lie wholly inside the rectangle that is drawn. */
-function startLasso(map: PaperView, press: PointerEvent, rules: PressRules): void {
+/** Selects the ideas and branches that lie wholly inside the rectangle that is drawn; with Shift they join the others. */
+function startLasso(
+  map: PaperView,
+  press: PointerEvent,
+  sheet: SVGElement,
+  select: (rect: Rect, isAdding: boolean) => void,
+): void {
   const { scroller } = map;
   const from = scroller.toMap(press);
   const lasso = svgElement('rect', { id: 'marquee-container' });
@@ -119,7 +133,7 @@ function startLasso(map: PaperView, press: PointerEvent, rules: PressRules): voi
     onMove: (event) => {
       if (!lasso.isConnected && !hasLeft(press, event)) return;
       if (!lasso.isConnected) {
-        rules.sheet.append(lasso);
+        sheet.append(lasso);
         map.trigger('mouse-drag-start');
       }
       for (const [name, value] of Object.entries(rectTo(event))) lasso.setAttribute(name, String(value));
@@ -128,7 +142,7 @@ function startLasso(map: PaperView, press: PointerEvent, rules: PressRules): voi
       const wasDrawn = lasso.isConnected;
       end();
       if (!wasDrawn) return;
-      map.selectionHandler.selectModels(rules.itemsWithin(rectTo(event)));
+      select(rectTo(event), event.shiftKey);
       if (!event.shiftKey) map.setMultiSelectMode(false);
     },
     onCancel: () => end(),
