@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { Autoscroll } from './autoscroll';
@@ -73,12 +73,18 @@ describe('one step of a drag', () => {
   });
 
   test.each([
-    ['on it scrolls nothing', 850, 0],
-    ['beside it scrolls by the edge where that begins', 900, 22],
-  ])('over a panel %s', (_, left, expected) => {
+    ['on it scrolls nothing', 850, false, 0],
+    ['beside its screen scrolls by the edge where that begins', 900, false, 22],
+    ['beside it on the same screen scrolls, too', 900, true, 22],
+    ['beside it with a list, which is meant itself, scrolls nothing', 900, true, 0, 'column'],
+  ])('over a panel %s', (_, left, isOnScreen, expected, list = '') => {
     const helper = find('.item');
-    place.insertAdjacentHTML('beforeend', `<aside style="position: fixed; inset: 0 0 0 ${left}px"></aside>`);
-    const run = new Autoscroll(container);
+    const panel = document.createElement('aside');
+    panel.style.cssText = `position: fixed; inset: 0 0 0 ${left}px`;
+    panel.innerHTML = `<div class="${list}"></div>`;
+    (isOnScreen ? place : document.body).append(panel);
+    onTestFinished(() => panel.remove());
+    const run = new Autoscroll({ ...container, listClass: '.column' });
     const start = { x: 500, y: 350 };
     run.start({ item: helper, helper, start, point: start });
     run.step({ item: helper, helper, start, point: { x: 920, y: 350 } });

@@ -1,5 +1,5 @@
 import type { DragSession } from '../../kit/drag/drag';
-import { Approach, type Depths, depthsAt, isOnPanel, ontoDrawing } from '../../kit/drag/edges';
+import { Approach, type Depths, depthsAt, isOnPanel, ontoDrawing, Pace } from '../../kit/drag/edges';
 
 export interface ScrollOptions {
   /** Scrolls the container: a strip of columns, a menu. */
@@ -13,11 +13,8 @@ export interface ScrollOptions {
 type Drag = Pick<DragSession, 'item' | 'helper' | 'start' | 'point'> & Partial<Pick<DragSession, 'placeholder'>>;
 type Point = Drag['point'];
 
-/** So much of how far something reaches into an edge is scrolled in each of these times. */
+/** Of how far something reaches into an edge, so much is scrolled in a frame. */
 const share = 0.1;
-const tickMs = 16;
-/** After a pause the view must not jump. */
-const mostTicks = 3;
 /** The pointer counts as a field of this size in each direction. */
 const band = 100;
 const containerInset = 100;
@@ -32,7 +29,7 @@ export class Autoscroll {
   readonly #approaches = new Map<Element, Approach>();
   #lookedUpAt = -Infinity;
   #startAt = 0;
-  #lastAt: number | undefined;
+  readonly #pace = new Pace();
   #isStopped = false;
   /** What comes from beside the container moves it only once it has been over it. */
   #hasEntered = false;
@@ -59,16 +56,18 @@ export class Autoscroll {
 
   /** Once a frame, also while the pointer rests. */
   step({ helper, point }: Drag, now = performance.now()): void {
-    const passed = Math.min(mostTicks, (now - (this.#lastAt ?? now - tickMs)) / tickMs);
+    const passed = this.#pace.step(now);
     // The way towards an edge counts from the press on, also while nothing scrolls yet.
-    const ticks = now < this.#startAt ? 0 : passed;
-    this.#lastAt = now;
+    const frames = now < this.#startAt ? 0 : passed;
     if (this.#isStopped) return;
     const container = this.#container;
-    if (container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point))
-      this.#scroll(container, depthsOfPointer(container, point), ticks);
+    const isMeant = container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point);
+    const { listClass } = this.options;
+    // Whoever goes to another list there means that, not the edge. A panel that is closed has none.
+    const isForOther = container && listClass && neighbourAt(container, point)?.querySelector(listClass);
+    if (isMeant && !isForOther) this.#scroll(container, depthsOfPointer(container, point), frames);
     const list = this.#findList(this.findPoint(point), now);
-    if (list) this.#scroll(list, depthsOfPicture(list, helper), ticks);
+    if (list) this.#scroll(list, depthsOfPicture(list, helper), frames);
   }
 
   /**
@@ -81,16 +80,15 @@ export class Autoscroll {
     const { x, y } = point;
     const { top, bottom } = container.getBoundingClientRect();
     const end = top + container.clientHeight;
-    const edge = this.#isRow && this.#hasEntered ? ontoDrawing(container, point).x : x;
-    const isBeside = edge !== x && !container.parentElement?.contains(document.elementFromPoint(x, y));
-    return { x: isBeside ? edge : x, y: end <= y && y < bottom ? end - 1 : y };
+    const isAtEdge = this.#isRow && this.#hasEntered && !neighbourAt(container, point);
+    return { x: isAtEdge ? ontoDrawing(container, point).x : x, y: end <= y && y < bottom ? end - 1 : y };
   }
 
-  #scroll(el: Element, depths: Depths, ticks: number): void {
+  #scroll(el: Element, depths: Depths, frames: number): void {
     const { left, top, right, bottom } = this.#approaches.get(el)?.reach(depths) ?? depths;
     // Above or below it, it goes up or down only.
     const isWithin = depths.top < band && depths.bottom < band;
-    scrollBy(el, { x: isWithin ? beyond(left, right) : 0, y: beyond(top, bottom) }, ticks);
+    scrollBy(el, { x: isWithin ? beyond(left, right) : 0, y: beyond(top, bottom) }, frames);
   }
 
   stop(): void {
@@ -117,9 +115,16 @@ function holds(el: Element, { x, y }: Point): boolean {
   return left < x && x < right && top < y && y < bottom;
 }
 
-function scrollBy(el: Element, reach: { x: number; y: number }, ticks: number): void {
-  if (reach.x) el.scrollLeft += reach.x * share * ticks;
-  if (reach.y) el.scrollTop += reach.y * share * ticks;
+/** What stands beside the container on the same screen, and under the pointer. */
+function neighbourAt(container: Element, point: Point): Element | undefined {
+  const { x, y } = point;
+  const hit = ontoDrawing(container, point).x === x ? null : document.elementFromPoint(x, y);
+  return [...(container.parentElement?.children ?? [])].find((el) => el.contains(hit));
+}
+
+function scrollBy(el: Element, reach: { x: number; y: number }, frames: number): void {
+  if (reach.x) el.scrollLeft += reach.x * share * frames;
+  if (reach.y) el.scrollTop += reach.y * share * frames;
 }
 
 /** How far it reaches over the end, less how far over the start. */

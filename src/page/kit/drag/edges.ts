@@ -50,6 +50,23 @@ export class Approach {
   }
 }
 
+/** A frame of an ordinary screen. */
+const frameMs = 16;
+/** After a pause nothing must jump. */
+const mostFrames = 3;
+
+/** For what moves on a little in each frame: a screen that shows more of them must not make it faster, nor a busy machine slower. */
+export class Pace {
+  #last: number | undefined;
+
+  /** How many frames an ordinary screen has shown since the last step; one at the first. */
+  step(now = performance.now()): number {
+    const frames = this.#last === undefined ? 1 : (now - this.#last) / frameMs;
+    this.#last = now;
+    return Math.min(mostFrames, frames);
+  }
+}
+
 /** How far a drag reaches into the bands along the edges of its drawing, which then moves on. */
 export class EdgeBands {
   readonly #approach: Approach;

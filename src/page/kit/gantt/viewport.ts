@@ -1,3 +1,4 @@
+import { Pace } from '../drag/edges';
 import type { Point } from '../drag/picture';
 import { motionMs } from '../slide';
 import { headHeight, rowHeight } from './contracts';
@@ -22,6 +23,7 @@ export class Viewport {
   height = 0;
   #left = 0;
   #top = 0;
+  readonly #pace = new Pace();
 
   constructor(
     private readonly el: HTMLElement,
@@ -137,7 +139,12 @@ export class Viewport {
     const { offset, y } = this.locate(point);
     const speed = (at: number, length: number): number =>
       clamp(Math.max(0, at - length + edge) - Math.max(0, edge - at), -2 * edge, 2 * edge) / 4;
-    this.el.scrollBy(isAcross ? speed(offset, this.width) : 0, isDown ? speed(y - this.el.scrollTop, this.height) : 0);
+    const frames = this.#pace.step();
+    const [across, down] = [
+      isAcross ? speed(offset, this.width) : 0,
+      isDown ? speed(y - this.el.scrollTop, this.height) : 0,
+    ];
+    this.el.scrollBy(across * frames, down * frames);
     this.onScroll();
   }
 }

@@ -1,5 +1,5 @@
 import type { Point } from '../../../../shared/protocol/fields/entries';
-import { EdgeBands, isOnPanel, ontoDrawing } from '../../../kit/drag/edges';
+import { EdgeBands, isOnPanel, ontoDrawing, Pace } from '../../../kit/drag/edges';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Gesture, LayoutManager } from '../../../tvl/layout/layout_manager';
@@ -64,6 +64,7 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
   let keys: PointerEvent | KeyboardEvent = press;
   let steps: GestureSteps | undefined;
   const edges = new EdgeBands(map.el, BORDER_THRESHOLD, press);
+  const pace = new Pace();
 
   const hand = (): Hand => {
     const { x, y } = kind === 'drag' ? ontoDrawing(map.el, pointer) : pointer;
@@ -78,7 +79,8 @@ export function trackGesture(map: GestureHost, press: PointerEvent, options: Ges
   };
   const step = (): void => {
     const reach = edges.reach(pointer);
-    const [dx, dy] = [panStep(reach.x), panStep(reach.y)];
+    const frames = pace.step();
+    const [dx, dy] = [panStep(reach.x) * frames, panStep(reach.y) * frames];
     if (dx || dy) {
       scroller.scrollBy(dx, dy);
       hold.stepNextFrame(step);

@@ -1,5 +1,5 @@
 import { Input } from '../../../canvas/input/input';
-import { EdgeBands, isOnPanel, ontoDrawing } from '../../../kit/drag/edges';
+import { EdgeBands, isOnPanel, ontoDrawing, Pace } from '../../../kit/drag/edges';
 import { closePopups } from '../../../kit/popover';
 import type { LabelEditor } from '../../editor/label_editor';
 import { isCollection, isSection, type Item } from '../elements';
@@ -48,11 +48,12 @@ export function takePointer(canvas: Canvas): void {
     const { x, y } = gesture.isMove ? ontoDrawing(canvas.el, last) : last;
     gesture.step(scroller.toMap({ clientX: x, clientY: y }), last);
   };
-  const panAtEdge = (edges: EdgeBands): void => {
-    frame = requestAnimationFrame(() => panAtEdge(edges));
+  const panAtEdge = (edges: EdgeBands, pace = new Pace()): void => {
+    frame = requestAnimationFrame(() => panAtEdge(edges, pace));
     if (!last || canvas.tool === 'pen') return;
     const { x, y } = edges.reach(last);
-    if (x || y) scroller.scrollBy((x / edgePx) * edgeSpeed, (y / edgePx) * edgeSpeed);
+    const way = (edgeSpeed / edgePx) * pace.step();
+    if (x || y) scroller.scrollBy(x * way, y * way);
   };
   const begin = (press: PointerEvent): void => {
     before = canvas.selected;
