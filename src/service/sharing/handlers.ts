@@ -14,6 +14,8 @@ import { hashPassword } from '../http/secrets';
 import type { Streams } from '../http/streams';
 
 const maxContacts = 20;
+/** Letters that come along with an invitation, as its screen has it: they are stored for each of the people. */
+const maxWords = 500;
 
 function findBoard(work: Work, word: string, id: string): Held<BoardKind> {
   const one = work.get(id);
@@ -23,11 +25,14 @@ function findBoard(work: Work, word: string, id: string): Held<BoardKind> {
 
 /** People, and boards that are open to everybody. */
 export const sharingHandlers = (accounts: Accounts, streams: Streams): Handlers => ({
-  addUserContacts: ({ core, session, values, push }) => {
+  addUserContacts: ({ core, session: { userId }, values, push }) => {
     const emails = values.texts('contactEmails');
     if (emails.length > maxContacts) throw invalid('contactEmails');
     const assignToTaskId = values.optionalId('assignToTaskId');
-    push(core.change(session, (work) => addContacts(work, { emails, ...(assignToTaskId && { assignToTaskId }) })));
+    const data = { emails, ...(assignToTaskId && { assignToTaskId }) };
+    const words = values.optionalText('customInviteMessage')?.trim().slice(0, maxWords);
+    // Without the client: it leaves out what it has made itself, and holds none of these messages.
+    push(core.change({ userId }, (work) => addContacts(work, data, words)));
     return undefined;
   },
   updateUserName: ({ core, session, values, push }) => {

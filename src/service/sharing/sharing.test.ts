@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { discussionIdOfUsers } from '../../shared/ids';
 import { projectDefaults } from '../../shared/protocol/fields/project';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { ann, bob, service } from '../test_people';
@@ -87,4 +88,23 @@ test('a new name reaches the people who know the person', async () => {
   // What is nobody else's business stays out, also where it changes together with the rest.
   await ann.update('USER', ann.userId, set('jobTitle', 'Gardener'), set('tags', ['secret']));
   expect(await bob.news()).toMatchObject([{ data: { patches: [{ path: '/jobTitle' }] } }]);
+});
+
+test('the words of an invitation stand in the chat with each of the people, also for whoever signs up later', async () => {
+  const contactEmails = ['bob@example.org', 'eve@example.org'];
+  for (const customInviteMessage of ['<b>Hi</b> &\nwelcome', 'a'.repeat(501), ' ']) {
+    await ann.post('/api/v2/user-contacts', { contactEmails, customInviteMessage });
+  }
+  for (const one of [bob, await service.signUp('eve')]) {
+    const chat = discussionIdOfUsers([ann.userId, one.userId]);
+    const { body } = await one.get(`/api/v2/discussions/${chat}/discussion-messages`);
+    const written = [
+      { text: 'a'.repeat(500) },
+      { text: '&lt;b&gt;Hi&lt;/b&gt; &amp;\nwelcome', createdBy: ann.userId },
+    ];
+    expect(body['discussionMessages']).toMatchObject(written);
+  }
+  expect(JSON.stringify(await bob.news())).toContain('"numberMessagesReceived":1');
+  // Her window shows what it has not made itself.
+  expect(JSON.stringify(await ann.news())).not.toContain(ann.clientId);
 });

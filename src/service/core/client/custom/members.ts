@@ -1,4 +1,6 @@
 import { getRandomAvatarPaletteId } from '../../../../shared/avatar_palette';
+import { escapeHtml } from '../../../../shared/html_text';
+import { discussionIdOfUsers } from '../../../../shared/ids';
 import type { BoardMember } from '../../../../shared/protocol/fields/entries';
 import type { ClientMessageData, MemberInvite } from '../../../../shared/protocol/message';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
@@ -10,6 +12,8 @@ import { mayChangeRoles, requireContentChange, requireRight, requireSight } from
 import { isId } from '../../shape';
 import { findBoard, isMember, knowsAll, memberIds } from '../../sight';
 import type { Work } from '../../work';
+import { Corrections } from '../corrections';
+import { createByClient } from '../create';
 
 /** Clients reload everything when one message names more people than they want to fetch one by one. */
 const maxAddedAtOnce = 14;
@@ -99,12 +103,28 @@ function assign(work: Work, taskId: string, userIds: readonly string[]): void {
   work.update('TASK', taskId, patches);
 }
 
-export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessageData['ADD_CONTACTS']): void {
+/** No mail is sent: whoever is invited reads the words that come along in their chat with the inviter. */
+function writeTo(work: Work, userId: string, words: string): void {
+  const { userId: addedBy, now: addedAt } = work.actor;
+  const discussionId = discussionIdOfUsers([addedBy, userId]);
+  const members = [...new Set([addedBy, userId])].map((id) => ({ userId: id, addedBy, addedAt }));
+  const chat = { _id: discussionId, type: 'ONE_TO_ONE', members };
+  const message = { _id: work.environment.newId(), discussionId, text: escapeHtml(words) };
+  createByClient(work, { type: 'DISCUSSION', attributes: chat }, new Corrections());
+  createByClient(work, { type: 'DISCUSSION_MESSAGE', attributes: message }, new Corrections());
+}
+
+export function addContacts(
+  work: Work,
+  { emails, assignToTaskId }: ClientMessageData['ADD_CONTACTS'],
+  words?: string,
+): void {
   const { userId: inviterUserId } = work.actor;
   const known = new Set(work.require('USER', inviterUserId).contacts.map(({ userId }) => userId));
   const people = [...new Set(emails.map((email) => personByEmail(work, email, undefined)._id))];
   acquaint(work, inviterUserId, people);
   if (assignToTaskId !== undefined) assign(work, assignToTaskId, people);
+  if (words) for (const userId of people) writeTo(work, userId, words);
   for (const userId of people.filter((id) => !known.has(id))) {
     const isGiven = ({ assigned }: Entity<'TASK'>): boolean =>
       assigned.some((entry) => entry.userId === userId && entry.byUserId === inviterUserId);
@@ -112,7 +132,7 @@ export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessag
     notify(work, [userId], undefined, {
       type: 'CONTACT_INVITE',
       // Two people who have a chat are contacts already.
-      data: { inviterUserId, numberMessagesReceived: 0, numberTasksReceived },
+      data: { inviterUserId, numberMessagesReceived: words ? 1 : 0, numberTasksReceived },
       text: `${actorXml(work)} added you as a contact.`,
     });
   }
