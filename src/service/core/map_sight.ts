@@ -120,6 +120,9 @@ function leavingTasks(work: Work, before: Held, after: Held): Entity<'TASK'>[] {
     const stays = !after.entity.deleted && after.entity.paperId === before.entity.paperId;
     ids = missingIn(stays ? linkedTasks(after.entity) : [], linkedTasks(before.entity));
   } else {
+    const isMap = before.kind === 'PAPER' && after.kind === 'PAPER' && !after.entity.deleted;
+    // Most often people come to a map, and nobody goes.
+    if (isMap && !missingIn(readersOfBoard(work, after.entity), readersOfBoard(work, before.entity)).length) return [];
     const isUser = before.kind === 'USER' && after.kind === 'USER';
     const maps = isUser ? missingIn(publicBoardIds(after.entity), publicBoardIds(before.entity)) : before.entity._id;
     ids = tasksOn(work, maps);

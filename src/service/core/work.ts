@@ -33,6 +33,7 @@ import {
   limitedMembers,
   type Lookup,
   mapsWith,
+  memberIds,
   publicBoardIds,
   readersByMap,
   readersOf,
@@ -262,8 +263,15 @@ export class Work implements Lookup {
     const isVisitor = (userId: string): boolean =>
       isBoard(before) && !isMember(before.entity, userId) && sightOf(this, after, userId) !== 'yes';
     const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited?.has(userId) || isVisitor(userId)));
+    // Who only visited the board so far gets its chat, or loses what others are assigned to.
+    const joined = new Set(
+      'members' in changed && isBoard(before) && isBoard(after)
+        ? missingIn(memberIds(before.entity), memberIds(after.entity))
+        : [],
+    );
     const reloading = seeing.filter(
-      (userId) => !hasSeen.has(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
+      (userId) =>
+        !hasSeen.has(userId) || joined.has(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
     );
     const others = new Set([...lost, ...reloading]);
     const followed = others.size ? saw.filter((userId) => !others.has(userId)) : saw;

@@ -64,6 +64,16 @@ test.for([
   },
 );
 
+test('a visitor who is taken in for their own tasks loads the board anew, without those of others', async () => {
+  const projectId = await ann.create('PROJECT', { ...projectDefaults(), name: 'Open', visibility: 'PUBLIC' });
+  await bob.update('USER', bob.userId, add('publicProjects', { projectId }));
+  const members = [{ _id: randomUUID(), email: 'bob@example.org', permissionGroup: 'ASSIGNED_TASKS' } as never];
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members });
+  expect(await bob.news()).toContainEqual(
+    expect.objectContaining({ type: 'RELOAD_ENTITY', data: { type: 'PROJECT', id: projectId } }),
+  );
+});
+
 test('who loses the right meanwhile sets no password', async () => {
   const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
   const members = [{ _id: randomUUID(), email: 'bob@example.org', permissionGroup: 'ADMIN' } as never];
