@@ -208,12 +208,16 @@ test('a reminder that is moved after it has fired fires again', async () => {
 
 test('a reminder names the date that it was for, however late it comes', async () => {
   const dueAt = day('2030-01-10');
-  const entityId = await ann.createTask({ name: 'Call', dueAt });
+  const fair = { _id: 'fair', notes: 'Fair', startAt: dueAt, endAt: null };
+  const entityId = await ann.createTask({ name: 'Call', dueAt, importantDates: [fair] });
   const remindBefore = { remindBeforeDuration: 1, remindBeforeType: 'DAYS', remindBeforeAtTime: '09:00' };
   await ann.create('DATE_REMINDER', { type: 'TASK_DUE', entityId, data: {}, ...remindBefore });
+  const data = { importantDateId: fair._id };
+  await ann.create('DATE_REMINDER', { type: 'TASK_IMPORTANT_DATE', entityId, data, ...remindBefore });
   service.clock.aheadMs += Date.parse('2030-01-12') - Date.parse(service.core.environment.now());
   await service.service.tick();
-  expect(await told(ann, 'REMINDER')).toMatchObject([{ reminderData: { ...remindBefore, date: dueAt } }]);
+  const reminderData = { ...remindBefore, date: dueAt };
+  expect(await told(ann, 'REMINDER')).toMatchObject([{ reminderData }, { reminderData, notes: 'Fair' }]);
 });
 
 test('a reminder leaves the sight of its owner with the task, and comes back with it', async () => {

@@ -94,7 +94,10 @@ function remindOfDate(work: Work, id: string): void {
   const date = task && remindedDate(task, type, data);
   if (!type || !date) return;
   const reminderData = { type, remindBeforeDuration, remindBeforeType, remindBeforeAtTime, date };
-  notifyOfReminder(work, entityId, { reminderData });
+  // Several important dates of a task differ by their notes alone.
+  const notes =
+    type === 'TASK_IMPORTANT_DATE' && task.importantDates.find(({ _id }) => _id === data.importantDateId)?.notes;
+  notifyOfReminder(work, entityId, { reminderData, ...(notes && { notes }) });
 }
 
 /** Tells only the person whose reminder it is, and only of a task that still waits and that they still see. */
