@@ -193,6 +193,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     if (!this.#options.staysOpen) this.close();
     this.#draw();
     if (isNew) this.trigger('add', option.id, option);
+    else this.trigger('type', '');
   }
 
   #remove(id: string): void {

@@ -194,6 +194,10 @@ test('a reminder can be set for tonight in New York, where it is tomorrow in UTC
     '2025-03-05T02:05:00.000Z',
     '2025-03-05T02:05:00.000Z',
   ]);
+  find('.task-reminders .date-field').click();
+  await userEvent.fill(find('.date-time-picker .notes input'), 'Bring gloves');
+  await userEvent.click(find('.popover-backdrop'));
+  expect(textsOf('.task-reminders .value-note')).toEqual(['Bring gloves']);
 });
 
 test('typed tags are stored small, offered ones as they are, and what is half typed stays', async () => {
@@ -213,8 +217,13 @@ test('typed tags are stored small, offered ones as they are, and what is half ty
   screen.changeElsewhere(task, { tags: ['wood'] });
   expect(textsOf('.task-tags .chip')).toContain('wood');
   sidebar.remove();
-  open();
+  const again = open();
   expect(find<HTMLInputElement>('.task-tags input').value).toBe('hal');
+  await userEvent.fill(find('.task-tags input'), 'wood');
+  await userEvent.keyboard('{Enter}');
+  again.remove();
+  open();
+  expect(find<HTMLInputElement>('.task-tags input').value).toBe('');
   expect(screen.sent).toHaveLength(count + 2);
 });
 

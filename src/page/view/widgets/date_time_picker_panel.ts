@@ -140,7 +140,9 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
 
   /** As the button does, but only what was changed and can be saved. */
   saveChanges(): void {
-    if (this.#isChanged) this.#save();
+    const { date, notes = '' } = this.#options;
+    // A note that was taken away is a change, too.
+    if (this.#isChanged || (date && this.#notes.value.trim() !== notes.trim())) this.#save();
   }
 
   protected override template(): TemplateResult {

@@ -142,6 +142,7 @@ class ImportantDatesListItem extends TaskField {
     const [start, end] = [startAt, endAt].map(getMomentDateFromUserDate);
     this.#start.update({
       editable,
+      keepsChanges: true,
       notes,
       date: start,
       hasTime: startAt.hasTime,
@@ -150,6 +151,7 @@ class ImportantDatesListItem extends TaskField {
     });
     this.#end.update({
       editable,
+      keepsChanges: true,
       notes,
       date: end,
       hasTime: endAt?.hasTime,

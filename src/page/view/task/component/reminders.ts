@@ -102,6 +102,7 @@ export class TaskReminders extends TaskField {
       date: reminder.getRemindAt(),
       hasTime: remindAt?.hasTime,
       notes,
+      keepsChanges: true,
       editable: this.#canEdit,
       reminderCount: index + 1,
       showLabel: this.layout === 'panel',
