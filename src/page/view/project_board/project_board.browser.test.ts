@@ -193,6 +193,15 @@ test('A category of the picker gets a task named after the idea', async () => {
   expect(closePopup).toHaveBeenCalledOnce();
 });
 
+test('The tasks below a board begin with the task board that was made with it', async () => {
+  const { screen, entityManager, board } = await start();
+  const made = screen.aBoard('PROJECT');
+  entityManager.setProjectLoaded(made, false);
+  screen.changeElsewhere(board, { defaultProjectId: made.id });
+  screen.show(new TaskBoardPanel({ parentBoard: board, entityManager, side: 'foot' }).open());
+  await expect.element(page.getByRole('heading', { name: 'No Categories' })).toBeVisible();
+});
+
 test('Ctrl and Z at the tasks below a board leave the board alone', async () => {
   const { screen, entityManager, board, near } = await start();
   const { canvas } = showBoard(screen, board);

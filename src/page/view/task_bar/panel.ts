@@ -25,7 +25,7 @@ export interface TaskBoardPanelOptions {
   side: 'right' | 'foot';
 }
 
-/** A task board beside a map or whiteboard: the one that was chosen there last, else the map's own. */
+/** A task board beside a map or whiteboard: the one that was chosen there last, else its own. */
 export class TaskBoardPanel extends SidePanel {
   readonly #options: TaskBoardPanelOptions;
   readonly #pickerEl = document.createElement('div');
@@ -62,7 +62,10 @@ export class TaskBoardPanel extends SidePanel {
 
   get #ownBoard(): Project | undefined {
     const { parentBoard, entityManager } = this.#options;
-    return entityManager.getCollection('PROJECT').getByParentBoardId(parentBoard.id);
+    const projects = entityManager.getCollection('PROJECT');
+    if (parentBoard instanceof Paper) return projects.getByParentBoardId(parentBoard.id);
+    const made = projects.get(parentBoard.get('defaultProjectId'));
+    return made?.isArchived() ? undefined : made;
   }
 
   get #chosen(): Project | undefined {
