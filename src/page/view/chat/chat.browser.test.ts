@@ -185,6 +185,16 @@ test('the line stands before the first new message, and goes when one writes', a
   expect(textsIn(el, '.unread-marker')).toEqual([]);
 });
 
+test('the line goes up with the older pages to the first new message', async () => {
+  const { el, wrapper, model, answer } = await aWindow({ count: 50, more: true, seen: 20 });
+  expect(textsIn(el, '.unread-marker')).toEqual(['50 new messages']);
+  await aFrame();
+  wrapper.scrollTop = 0;
+  await answer(recordsOf(model, 10, 50));
+  await expect.poll(() => textsIn(el, '.unread-marker')).toEqual(['79 new messages']);
+  expect(el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-21');
+});
+
 test('messages count as read a second after the last, never out of focus, and when the focus is back', async () => {
   const { el, arrive, seenAt } = await aWindow({ count: 1, seen: 99 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -293,6 +303,15 @@ test('who reads further up is not moved by a new message, but told of it', async
   expect(wrapper.scrollTop).toBe(400);
   click(el, '.floating .marker-message');
   await expect.poll(() => wrapper.scrollHeight - wrapper.clientHeight - wrapper.scrollTop).toBeLessThan(2);
+});
+
+test('the sign for new messages leads to the first, also where that is not drawn yet', async () => {
+  const { screen, store, chat, model } = await aWindow({ count: 1 });
+  chat.remove();
+  for (const record of recordsOf(model, 100, 160)) screen.put('DISCUSSION_MESSAGE', record);
+  const { el } = screen.show(new Chat({ entityManager: store, model }));
+  await vi.waitFor(() => click(el, '.floating .marker-message'));
+  expect(el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-100');
 });
 
 test('on a board that may only be read one can still take back one’s vote', async () => {

@@ -96,6 +96,14 @@ export class ChatHistory extends Listener<HistoryEvents> {
     this.#show('none');
   }
 
+  /** Shows all that is held from a message on. */
+  reach(messageId: string | undefined): void {
+    const time = this.known.find(({ id }) => id === messageId)?.getCreatedAt();
+    if (!time || !this.#from || time >= this.#from) return;
+    this.#from = time;
+    this.trigger('change');
+  }
+
   /** Shows what was written around a message among the hits. */
   async extend(message: DiscussionMessage, control: ContextControl): Promise<void> {
     const run = this.#run;

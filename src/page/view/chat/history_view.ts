@@ -82,6 +82,11 @@ export class HistoryView extends View {
       scroller: this.#scroller,
       readState: this.readState,
       findLine: () => this.#findRow('unread'),
+      reachLine: () => {
+        this.history.reach(this.#marks.firstId);
+        this.render();
+        return this.#findRow('unread');
+      },
       redraw: () => this.#replan(),
     });
     this.own(() => {
@@ -114,7 +119,8 @@ export class HistoryView extends View {
     const isEmpty = !rows.length && history.older === 'none';
     this.el.classList.toggle('is-loading', !history.isReady);
     const line = this.#marks.firstId === undefined ? undefined : this.#findRow('unread');
-    const isAtLine = line && !this.#scroller.isAtEnd && this.#scroller.placeOf(line) === 'within';
+    const stays = line?.nextElementSibling?.getAttribute('data-id') === this.#marks.firstId;
+    const isAtLine = line && stays && !this.#scroller.isAtEnd && this.#scroller.placeOf(line) === 'within';
     this.#scroller.keepPlace(() => {
       render(
         html`${drawHistoryTop(entityManager, model, history)}${isEmpty ? drawNoMessages(entityManager, model, history.search !== '') : nothing}${this.#rows.el}`,
@@ -139,6 +145,7 @@ export class HistoryView extends View {
     this.listenTo(history, 'change', () => {
       const { firstId } = this.#marks;
       if (firstId && !history.known.some(({ id }) => id === firstId)) this.#marks.set(this.#findUnread());
+      else this.#marks.takeOlder(entityManager.user?.id, history.known);
       this.#replan();
     });
     this.listenTo(history, 'reset', () => {

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { createMomentFast } from '../../base/date/util';
 import type { MessageScroller } from '../../kit/message_scroller';
+import type { DiscussionMessage } from '../../model/discussion_message';
 import { drawTool } from '../common/tool_button';
 import type { ReadState, UnreadMark } from './read_state';
 
@@ -9,6 +10,8 @@ interface UnreadMarksOptions {
   scroller: MessageScroller;
   readState: ReadState;
   findLine: () => HTMLElement | undefined;
+  /** The same for a line that stands further up than what is drawn. */
+  reachLine: () => HTMLElement | undefined;
   redraw: () => void;
 }
 
@@ -27,6 +30,17 @@ export class UnreadMarks {
     this.#unread = unread;
     this.#isFloating = unread !== undefined;
     this.options.redraw();
+  }
+
+  /** Those that have been loaded above the line may be new as well. */
+  takeOlder(userId: string | undefined, messages: readonly DiscussionMessage[]): void {
+    const unread = this.#unread;
+    if (!unread) return;
+    const at = messages.findIndex(({ id }) => id === unread.firstId);
+    const older = messages
+      .slice(0, Math.max(0, at))
+      .filter((message) => message.isTypeUser() && message.isNewTo(userId, unread.since));
+    if (older[0]) this.#unread = { ...unread, firstId: older[0].id, count: unread.count + older.length };
   }
 
   /** To be called when the list has been drawn or has moved, and when the focus has come back. */
@@ -56,10 +70,11 @@ export class UnreadMarks {
   }
 
   #goToLine(): void {
-    const { scroller, findLine } = this.options;
-    const line = findLine();
+    const { scroller, findLine, reachLine } = this.options;
+    const drawn = findLine();
+    const line = drawn ?? reachLine();
     // On the way up, older messages would come in between.
-    if (line) scroller.show(line, { animate: !this.#unread?.isAmongOthers });
+    if (line) scroller.show(line, { animate: drawn !== undefined && !this.#unread?.isAmongOthers });
     else scroller.scrollToEnd({ animate: true });
     this.#endFloating();
   }
