@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Events } from '../../../base/halvoran/events';
 import { find } from '../../../base/test_page';
@@ -53,8 +53,9 @@ test('a drag ends when its branch is deleted elsewhere', async () => {
   await mouse.press(at(paint));
   await mouse.move(at(books));
   screen.changeElsewhere(shelves, { deleted: true });
+  await expect.element(page.getByText('Remote delete received')).toBeInTheDocument();
   await mouse.release();
-  expect([map.layout.isBusy(), written(), find('#toast').textContent]).toEqual([false, [], 'Remote delete received']);
+  expect([map.layout.isBusy(), written()]).toEqual([false, []]);
 });
 
 test('an organic branch takes its children to the other side, and back at an undo', async () => {
@@ -353,6 +354,11 @@ test.each([
   [3, 2000, 0, false, undefined],
 ])('corner %i of a picture, moved by %i and %i (freely: %s)', (corner, dx, dy, isFree, rect) => {
   expect(resizedPicture({ x: 0, y: 0, width: 100, height: 50 }, corner, dx, dy, isFree)).toEqual(rect);
+});
+
+test('a picture that is lower than the least size can still grow', () => {
+  const grown = resizedPicture({ x: 0, y: 0, width: 160, height: 20 }, 3, 80, 0, false);
+  expect(grown).toMatchObject({ width: 240, height: 30 });
 });
 
 test('the handle below a picture turns it against the clock on its way right', () => {

@@ -25,8 +25,9 @@ export function resizedPicture(rect: Rect, corner: number, dx: number, dy: numbe
     const factor = Math.max(width / rect.width, height / rect.height);
     [width, height] = [rect.width * factor, rect.height * factor];
   }
-  if (![rect.width, rect.height, width, height].every((side) => side >= leastSide && side <= mostSide))
-    return undefined;
+  // A long and narrow one may be smaller from the start: it can still grow.
+  const isAllowed = (side: number, before: number): boolean => side >= Math.min(leastSide, before) && side <= mostSide;
+  if (!isAllowed(width, rect.width) || !isAllowed(height, rect.height)) return undefined;
   return {
     x: rect.x + (isLeft ? rect.width - width : 0),
     y: rect.y + (isTop ? rect.height - height : 0),
