@@ -173,6 +173,15 @@ test.each(['box', 'organic'])(
   },
 );
 
+test('a category has a bold name, also when that is underlined', async () => {
+  const { map, boards, paint } = await openGarden({ themeId: 'organic' });
+  map.commands.addCategory?.([boards, paint]);
+  const [category] = ofType(map, 'category');
+  if (category) map.commands.showDetails?.(category, 'text');
+  await page.getByRole('button', { name: 'Underline' }).click();
+  expect(category?.getTextProperties().style).toBe('bold underline');
+});
+
 test('an export has the outline of a category, and the room for its name goes with the category', async () => {
   const { screen, map, boards, paint, nodeOf } = await openGarden({ themeId: 'box' });
   map.commands.addCategory?.([boards, paint]);

@@ -41,7 +41,8 @@ export class TextTab extends View {
 
   #drawTitle(): TemplateResult {
     const context = this.#context;
-    const { style = '', size = 14 } = context.model.getTextProperties();
+    // Only that of a category is named here, which is bold until somebody chooses.
+    const { style = 'bold', size = 14 } = context.model.getTextProperties();
     const write = (change: TextProperties): void =>
       changeItem(context, (item) => ({ textProperties: { ...item.getTextProperties(), ...change } }));
     const words = {
