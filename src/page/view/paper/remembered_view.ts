@@ -7,9 +7,6 @@ export const firstSelection = { centre: true, animated: false, pan: true, isInit
 
 const isBranch = (item: PaperItem): boolean => item.isNode() || item.getType() === 'mainidea';
 
-/** While somebody leads through the map, what shows is not the person's own choice. */
-const isLed = (map: PaperView): boolean => map.presentingBookmarks || map.commands.isFollowing?.() === true;
-
 /** Opens the map at the item that was asked for, or as the person left it. */
 export function restoreView(map: PaperView, asked: PaperItem | undefined): void {
   const { model, entityManager, paperItems, scroller } = map;
@@ -38,12 +35,17 @@ export function rememberView(map: PaperView): void {
   const store = debounce(() => {
     const { lastZoom = 1, lastSelected = [] } = map.settings;
     const stored = new Set(lastSelected);
-    if (!map.entityManager.getOutboundMessageManager().user || map.model.isDeleted() || isLed(map)) return;
-    if (zoom !== undefined && zoom !== lastZoom) map.updateSettings('lastZoom', zoom);
+    if (!map.entityManager.getOutboundMessageManager().user || map.model.isDeleted()) return;
+    // While somebody else leads through the map, what shows is not the person's own choice.
+    if (map.commands.isFollowing?.()) return;
     if (selected && (selected.length !== stored.size || selected.some((id) => !stored.has(id)))) {
       map.updateSettings('lastSelected', selected);
     }
-    zoom = selected = undefined;
+    selected = undefined;
+    // A presentation zooms by itself, but goes on where it was left.
+    if (map.presentingBookmarks) return;
+    if (zoom !== undefined && zoom !== lastZoom) map.updateSettings('lastZoom', zoom);
+    zoom = undefined;
   }, pauseMs);
   map.own(() => store.flush());
   map.once('paperViewLoaded', () => {

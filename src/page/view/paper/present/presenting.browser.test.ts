@@ -181,6 +181,9 @@ describe('bookmarks', () => {
     expect([selected(map), editorEl()]).toEqual([['Paint'], null]);
     await userEvent.keyboard('{Backspace}');
     expect([selected(map), written()]).toEqual([['Books'], []]);
+    // There it goes on when the map is opened again.
+    map.remove();
+    expect(map.settings.lastSelected).toEqual([books.id]);
   });
 
   test('are not presented while one is folded away, and an edit ends the presentation', async () => {
