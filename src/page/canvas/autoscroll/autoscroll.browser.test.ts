@@ -76,18 +76,18 @@ describe('one step of a drag', () => {
     ['on it scrolls nothing', 850, false, 0],
     ['beside its screen scrolls by the edge where that begins', 900, false, 22],
     ['beside it on the same screen scrolls, too', 900, true, 22],
-    ['beside it with a list, which is meant itself, scrolls nothing', 900, true, 0, 'column'],
-  ])('over a panel %s', (_, left, isOnScreen, expected, list = '') => {
+    ['beside it that would take the thing scrolls nothing', 900, true, 0, true],
+  ])('over a panel %s', (_, left, isOnScreen, expected, takesIt = false) => {
     const helper = find('.item');
     const panel = document.createElement('aside');
     panel.style.cssText = `position: fixed; inset: 0 0 0 ${left}px`;
-    panel.innerHTML = `<div class="${list}"></div>`;
     (isOnScreen ? place : document.body).append(panel);
     onTestFinished(() => panel.remove());
-    const run = new Autoscroll({ ...container, listClass: '.column' });
+    const drop = takesIt ? { target: panel, options: { accept: '*' } } : undefined;
+    const run = new Autoscroll(container);
     const start = { x: 500, y: 350 };
     run.start({ item: helper, helper, start, point: start });
-    run.step({ item: helper, helper, start, point: { x: 920, y: 350 } });
+    run.step({ item: helper, helper, start, point: { x: 920, y: 350 }, drop });
     expect(find('.strip').scrollLeft - 1000).toBe(expected);
   });
 

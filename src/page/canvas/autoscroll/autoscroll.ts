@@ -10,7 +10,8 @@ export interface ScrollOptions {
   listClass?: string;
 }
 
-type Drag = Pick<DragSession, 'item' | 'helper' | 'start' | 'point'> & Partial<Pick<DragSession, 'placeholder'>>;
+type Drag = Pick<DragSession, 'item' | 'helper' | 'start' | 'point'> &
+  Partial<Pick<DragSession, 'placeholder' | 'drop'>>;
 type Point = Drag['point'];
 
 /** Of how far something reaches into an edge, so much is scrolled in a frame. */
@@ -55,16 +56,15 @@ export class Autoscroll {
   }
 
   /** Once a frame, also while the pointer rests. */
-  step({ helper, point }: Drag, now = performance.now()): void {
+  step({ helper, point, drop }: Drag, now = performance.now()): void {
     const passed = this.#pace.step(now);
     // The way towards an edge counts from the press on, also while nothing scrolls yet.
     const frames = now < this.#startAt ? 0 : passed;
     if (this.#isStopped) return;
     const container = this.#container;
     const isMeant = container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point);
-    const { listClass } = this.options;
-    // Whoever goes to another list there means that, not the edge. A panel that is closed has none.
-    const isForOther = container && listClass && neighbourAt(container, point)?.querySelector(listClass);
+    // Beside the container something else may take what is dragged: whoever goes there means that, not the edge.
+    const isForOther = container && drop && neighbourAt(container, point)?.contains(drop.target);
     if (isMeant && !isForOther) this.#scroll(container, depthsOfPointer(container, point), frames);
     const list = this.#findList(this.findPoint(point), now);
     if (list) this.#scroll(list, depthsOfPicture(list, helper), frames);
