@@ -13,7 +13,7 @@ export type MapModule<M> = (map: M) => void;
 export type PicturePlace = { item: PaperItem; at?: undefined } | { item?: undefined; at: Point };
 
 export interface EditOptions {
-  /** What was typed to begin the edit: it is put behind the label. */
+  /** What was typed to begin the edit: it is put behind the label, or in the place of one that only stands in for a name. */
   text?: string;
   dontSelect?: boolean;
   /** The item has only just been added: its first text is no step of its own. */

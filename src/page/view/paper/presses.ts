@@ -43,9 +43,9 @@ export function followPresses(map: PaperView, rules: PressRules): void {
   let press: { event: PointerEvent; item: PaperItem | undefined } | undefined;
   /** A map opens with an item selected: until the person chooses, there is nothing to add to. */
   let hasChosen = false;
-  map.on('selectionChanged', (_, { isInitialising }) => (hasChosen = !isInitialising));
-  const selectWithin = (rect: Rect, isAdding: boolean): void => {
-    const others = isAdding && hasChosen ? selectionHandler.getSelectionModels() : [];
+  map.on('selectionChanged', ({ new: items }, { isInitialising }) => (hasChosen = !isInitialising || items.length > 1));
+  const selectWithin = (rect: Rect): void => {
+    const others = hasChosen ? selectionHandler.getSelectionModels() : [];
     hasChosen = true;
     selectionHandler.selectModels([...new Set([...others, ...rules.itemsWithin(rect)])]);
   };
@@ -103,13 +103,8 @@ export function followPresses(map: PaperView, rules: PressRules): void {
   });
 }
 
-/** Selects the ideas and branches that lie wholly inside the rectangle that is drawn; with Shift they join the others. */
-function startLasso(
-  map: PaperView,
-  press: PointerEvent,
-  sheet: SVGElement,
-  select: (rect: Rect, isAdding: boolean) => void,
-): void {
+/** Adds the ideas and branches to the selection that lie wholly inside the rectangle that is drawn. */
+function startLasso(map: PaperView, press: PointerEvent, sheet: SVGElement, select: (rect: Rect) => void): void {
   const { scroller } = map;
   const from = scroller.toMap(press);
   const lasso = svgElement('rect', { id: 'marquee-container' });
@@ -142,7 +137,7 @@ function startLasso(
       const wasDrawn = lasso.isConnected;
       end();
       if (!wasDrawn) return;
-      select(rectTo(event), event.shiftKey);
+      select(rectTo(event));
       if (!event.shiftKey) map.setMultiSelectMode(false);
     },
     onCancel: () => end(),
