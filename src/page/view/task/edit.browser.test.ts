@@ -66,3 +66,15 @@ test('an important date gets its end in a second step, and is dropped when that 
   find('.important-date .task-edit-remove-date').click();
   expect(task.get('importantDates')).toMatchObject([{ notes: 'Delivery', endAt: null }]);
 });
+
+test('a click beside the picker keeps a changed note, and the date that somebody else has moved meanwhile', async () => {
+  const entry = { _id: 'delivery', notes: 'Delivery', startAt: { date: '2025-03-05T00:00:00.000Z', hasTime: false }, endAt: null };
+  const moved = { ...entry, startAt: { date: '2025-03-12T00:00:00.000Z', hasTime: false } };
+  const { screen, entityManager, task } = await startTask({ importantDates: [entry] });
+  screen.show(new Edit({ entityManager, model: task }));
+  find('.important-date .date-field').click();
+  screen.changeElsewhere(task, { importantDates: [moved] });
+  await userEvent.fill(find('.date-time-picker .notes input'), 'Boards');
+  await userEvent.click(find('.popover-backdrop'));
+  expect(task.get('importantDates')).toEqual([{ ...moved, notes: 'Boards' }]);
+});

@@ -17,6 +17,8 @@ export interface DateTimeChoice {
   repeats: Repeats | null;
   /** Only where a note can be written. */
   notes?: string;
+  /** What was left as it stood when the panel opened: somebody else may have changed it since. */
+  kept?: { date: boolean; notes: boolean };
   /** The button that saved it. */
   target?: HTMLElement;
 }

@@ -134,15 +134,15 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
 
   /** A note that was written here and not saved yet. */
   get unsavedNote(): string {
-    const note = this.#notes.value.trim();
-    return note === (this.#options.notes ?? '').trim() ? '' : note;
+    return this.#isNoteChanged ? this.#notes.value.trim() : '';
   }
 
   /** As the button does, but only what was changed and can be saved. */
   saveChanges(): void {
-    const { date, notes = '' } = this.#options;
-    // A note that was taken away is a change, too.
-    if (this.#isChanged || (date && this.#notes.value.trim() !== notes.trim())) this.#save();
+    const { notes = '', notesRequired } = this.#options;
+    // What can't do without its note keeps the one it had.
+    if (notesRequired && !this.#notes.value.trim()) this.#notes.value = notes;
+    if (this.#isChanged || this.#isNoteChanged) this.#save();
   }
 
   protected override template(): TemplateResult {
@@ -280,6 +280,10 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     return (this.#isDayPicked && !this.#options.date) || !isEqual(this.#state, this.#before);
   }
 
+  get #isNoteChanged(): boolean {
+    return this.#notes.value.trim() !== (this.#options.notes ?? '').trim();
+  }
+
   /** Until something is chosen, the day is only proposed. */
   #redraw(): void {
     const selected = this.#options.date || this.#isChanged ? this.#day : undefined;
@@ -310,6 +314,7 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
       hasTime: this.#time !== undefined,
       repeats: recurringPicker && this.#repeats.type !== 'NEVER' ? this.#repeats : null,
       ...(showNotes && { notes }),
+      kept: { date: Boolean(this.#options.date) && !this.#isChanged, notes: !this.#isNoteChanged },
       ...(target && { target }),
     });
   }

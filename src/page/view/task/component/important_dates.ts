@@ -110,10 +110,17 @@ class ImportantDatesListItem extends TaskField {
     super(context, 'important-date');
     const { entityManager, task } = context;
     const add = (field: 'startAt' | 'endAt', options: Partial<DateTimePickerOptions>): DateTimePicker =>
-      this.addView(field, makePicker(context, options)).on('event:datetimepicker-change', (choice) => {
-        const updates = { [field]: choice, ...(choice.notes !== undefined && { notes: choice.notes }) };
-        task.updateImportantDate({ entityManager, importantDateId, updates });
-      });
+      this.addView(field, makePicker(context, { keepsChanges: true, ...options })).on(
+        'event:datetimepicker-change',
+        (choice) => {
+          const { notes, kept } = choice;
+          const updates = {
+            ...(!kept?.date && { [field]: choice }),
+            ...(notes !== undefined && !kept?.notes && { notes }),
+          };
+          task.updateImportantDate({ entityManager, importantDateId, updates });
+        },
+      );
     this.#start = add('startAt', { label: i18n.getSingular('Start'), deletable: false, dateChangeLabel: 'end' });
     this.#end = add('endAt', {
       label: i18n.getSingular('End'),
@@ -142,7 +149,6 @@ class ImportantDatesListItem extends TaskField {
     const [start, end] = [startAt, endAt].map(getMomentDateFromUserDate);
     this.#start.update({
       editable,
-      keepsChanges: true,
       notes,
       date: start,
       hasTime: startAt.hasTime,
@@ -151,8 +157,9 @@ class ImportantDatesListItem extends TaskField {
     });
     this.#end.update({
       editable,
-      keepsChanges: true,
       notes,
+      // It belongs to the whole: without an end there is only that to choose here.
+      showNotes: Boolean(end),
       date: end,
       hasTime: endAt?.hasTime,
       forceTime: startAt.hasTime,

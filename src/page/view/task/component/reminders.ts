@@ -102,7 +102,6 @@ export class TaskReminders extends TaskField {
       date: reminder.getRemindAt(),
       hasTime: remindAt?.hasTime,
       notes,
-      keepsChanges: true,
       editable: this.#canEdit,
       reminderCount: index + 1,
       showLabel: this.layout === 'panel',
@@ -121,7 +120,8 @@ export class TaskReminders extends TaskField {
   }
 
   #addPicker(reminder: Reminder): DateTimePicker {
-    const picker = this.addView(reminder.id, makePicker(this.context, { showDeleteCross: true, ...this.#saveLabel }));
+    const options = { showDeleteCross: true, keepsChanges: true, ...this.#saveLabel };
+    const picker = this.addView(reminder.id, makePicker(this.context, options));
     this.#pickers.set(reminder, picker);
     picker.on('event:datetimepicker-change', (choice) => this.#write(reminder, choice));
     picker.on('event:trigger-click', () => {
