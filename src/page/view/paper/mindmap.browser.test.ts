@@ -169,6 +169,26 @@ test('a lasso selects what lies wholly inside, with one announcement', async () 
   expect(textsOf(map.getSelectionModels())).toEqual(['One', 'Two', 'Three']);
 });
 
+test('a frame adds to what was clicked, not to what has stepped in for a deleted branch', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const [one, two, three] = [add(idea, 'One'), add(idea, 'Two'), add(idea, 'Three')];
+  zoomOut(map, idea);
+  const addThree = async (): Promise<string[]> => {
+    const { left = 0, top = 0, right = 0, bottom = 0 } = map.getClientRect(three) ?? {};
+    mouse.hasShift = true;
+    await mouse.drag({ x: left - 15, y: top - 4 }, { x: right + 15, y: bottom + 15 });
+    mouse.hasShift = false;
+    return textsOf(map.getSelectionModels());
+  };
+  await userEvent.click(elementOf(map, one));
+  expect(await addThree()).toEqual(['One', 'Three']);
+  await userEvent.click(elementOf(map, one));
+  await userEvent.click(elementOf(map, two));
+  screen.changeElsewhere(two, { deleted: true });
+  expect(textsOf(map.getSelectionModels())).toEqual(['One']);
+  expect(await addThree()).toEqual(['Three']);
+});
+
 test('the wheel zooms by a tenth about the pointer, and a sideways swipe pans', async () => {
   const { map } = await openMap();
   const at = { clientX: 100, clientY: 100 };

@@ -41,13 +41,14 @@ export function followPresses(map: PaperView, rules: PressRules): void {
   const { el } = scroller;
   /** The press that may still become a click. What it began on counts: a redraw may have put something else there. */
   let press: { event: PointerEvent; item: PaperItem | undefined } | undefined;
-  /** A map opens with an item selected: until the person chooses, there is nothing to add to. */
-  let hasChosen = false;
-  map.on('selectionChanged', ({ new: items }, { isInitialising }) => (hasChosen = !isInitialising || items.length > 1));
+  /** The first of those that the person has selected here. */
+  let chosen: PaperItem | undefined;
   const selectWithin = (rect: Rect): void => {
-    const others = hasChosen ? selectionHandler.getSelectionModels() : [];
-    hasChosen = true;
+    const selected = selectionHandler.getSelectionModels();
+    // The map itself selects one when it opens, and another in place of a deleted one: nobody means to add to that.
+    const others = selected.length > 1 || selected[0] === chosen ? selected : [];
     selectionHandler.selectModels([...new Set([...others, ...rules.itemsWithin(rect)])]);
+    chosen = selectionHandler.getSelectedModel();
   };
 
   map.listenToDom(el, 'pointerdown', (event) => {
@@ -90,9 +91,9 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     const { item } = clicked;
     if (!item) map.deselectAllModels();
     else if (!rules.onClick?.(event, item)) {
-      hasChosen = true;
       const multi = event.ctrlKey || event.metaKey || event.shiftKey || map.multiSelectMode;
       selectionHandler.selectModel(item, { multi, centre: false, animated: true });
+      chosen = selectionHandler.getSelectedModel();
     }
   });
   map.listenToDom(el, 'dblclick', (event) => {
