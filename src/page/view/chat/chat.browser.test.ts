@@ -185,14 +185,19 @@ test('the line stands before the first new message, and goes when one writes', a
   expect(textsIn(el, '.unread-marker')).toEqual([]);
 });
 
-test('the line goes up with the older pages to the first new message', async () => {
-  const { el, wrapper, model, answer } = await aWindow({ count: 50, more: true, seen: 20 });
+test('the line goes up with the older pages to the first new message, and on when that is deleted', async () => {
+  const { screen, store, el, wrapper, model, answer } = await aWindow({ count: 50, more: true, seen: 20 });
   expect(textsIn(el, '.unread-marker')).toEqual(['50 new messages']);
   await aFrame();
   wrapper.scrollTop = 0;
   await answer(recordsOf(model, 10, 50));
   await expect.poll(() => textsIn(el, '.unread-marker')).toEqual(['79 new messages']);
   expect(el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-21');
+  // By then all of them may count as read.
+  screen.user.setLastSeenDiscussionMessageCreatedAt(store, model.id, timeAt(99));
+  const first = store.getCollection('DISCUSSION_MESSAGE').get('message-21');
+  if (first) screen.changeElsewhere(first, { deleted: true });
+  await expect.poll(() => textsIn(el, '.unread-marker')).toEqual(['78 new messages']);
 });
 
 test('messages count as read a second after the last, never out of focus, and when the focus is back', async () => {

@@ -143,8 +143,8 @@ export class HistoryView extends View {
     const { history } = this;
     const { entityManager, model } = this.options;
     this.listenTo(history, 'change', () => {
-      const { firstId } = this.#marks;
-      if (firstId && !history.known.some(({ id }) => id === firstId)) this.#marks.set(this.#findUnread());
+      const { firstId, since } = this.#marks;
+      if (firstId && !history.known.some(({ id }) => id === firstId)) this.#marks.set(this.#findUnread(since));
       else this.#marks.takeOlder(entityManager.user?.id, history.known);
       this.#replan();
     });
@@ -208,8 +208,9 @@ export class HistoryView extends View {
     return messages.some((message) => message.get('createdBy') !== user?.id && message.getCreatedAt() < recently);
   }
 
-  #findUnread(): UnreadMark | undefined {
-    return findUnread(signedInUser(this.options.entityManager), this.options.model, this.history.known);
+  /** `since` is that of a mark which stands already: what it counts may have been read by now. */
+  #findUnread(since?: string): UnreadMark | undefined {
+    return findUnread(signedInUser(this.options.entityManager), this.options.model, this.history.known, since);
   }
 
   // Rows

@@ -18,13 +18,18 @@ export interface UnreadMark {
 
 const readAfterMs = 1000;
 
+/** What is news to somebody is newer than this. */
+function seenUntil(user: User, discussion: Discussion): string {
+  const [seenAt, createdAt] = [user.getLastSeenDiscussionMessageCreatedAt(discussion.id), discussion.get('createdAt')];
+  return seenAt > createdAt ? seenAt : createdAt;
+}
+
 export function findUnread(
   user: User,
   discussion: Discussion,
   messages: readonly DiscussionMessage[],
+  since = seenUntil(user, discussion),
 ): UnreadMark | undefined {
-  const [seenAt, createdAt] = [user.getLastSeenDiscussionMessageCreatedAt(discussion.id), discussion.get('createdAt')];
-  const since = seenAt > createdAt ? seenAt : createdAt;
   const written = messages.filter((message) => message.isTypeUser());
   const unread = written.filter((message) => message.isNewTo(user.id, since));
   const [first] = unread;

@@ -26,6 +26,10 @@ export class UnreadMarks {
     return this.#unread?.firstId;
   }
 
+  get since(): string | undefined {
+    return this.#unread?.since;
+  }
+
   set(unread: UnreadMark | undefined): void {
     this.#unread = unread;
     this.#isFloating = unread !== undefined;
@@ -40,7 +44,10 @@ export class UnreadMarks {
     const older = messages
       .slice(0, Math.max(0, at))
       .filter((message) => message.isTypeUser() && message.isNewTo(userId, unread.since));
-    if (older[0]) this.#unread = { ...unread, firstId: older[0].id, count: unread.count + older.length };
+    if (!older[0]) return;
+    this.#unread = { ...unread, firstId: older[0].id, count: unread.count + older.length };
+    // Whoever was led to its former place can go on from there.
+    this.#isFloating ||= unread.isAmongOthers;
   }
 
   /** To be called when the list has been drawn or has moved, and when the focus has come back. */
