@@ -8,7 +8,7 @@ import type { ContentTexts } from './content_options';
 export const linkTo = (contentId: ContentId, ids: ContentTexts): string =>
   `${conf.shareHostname}/${addressOf(contentId, ids) ?? ''}`;
 
-/** The service listens on this machine alone, and so its links lead nowhere from others. */
+/** The service listens on this machine alone: from others its links lead there only through a tunnel. */
 export const leadsHereOnly = (link: string): boolean =>
   ['127.0.0.1', 'localhost', '[::1]'].includes(parse(link)?.hostname ?? '');
 

@@ -40,6 +40,6 @@ test('who may only read can change nothing, and the link of a partner says whose
   const model = screen.aBoard('PROJECT', { _id: 'board', visibility: 'PUBLIC' }, { role: 'READ_ONLY' });
   screen.show(new Settings({ model, entityManager: screen.entityManager }));
   await expect.element(page.getByRole('button', { name: 'Private' })).toBeDisabled();
-  await expect.element(page.getByText('works on this computer, and for people who')).toBeVisible();
+  await expect.element(page.getByText('unless you share a service')).toBeVisible();
   expect(shareUrlOf(model, 'a&b')).toMatch(/\/projects\/board\?apid=a%26b&utm_medium=affiliate&utm_source=a%26b$/);
 });

@@ -136,7 +136,7 @@ export class Settings extends Popup {
             leadsHereOnly(this.#url)
               ? html`<p class="link-reach muted">
                   ${i18n.getSingular(
-                    'The link works on this computer, and for people who reach the same service under this address: “A service for a team” in the README tells how.',
+                    'The link opens on this computer only, unless you share a service with others: “A service for a team” in the README tells how.',
                   )}
                 </p>`
               : nothing
