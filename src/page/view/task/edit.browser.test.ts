@@ -68,7 +68,12 @@ test('an important date gets its end in a second step, and is dropped when that 
 });
 
 test('a click beside the picker keeps a changed note, and the date that somebody else has moved meanwhile', async () => {
-  const entry = { _id: 'delivery', notes: 'Delivery', startAt: { date: '2025-03-05T00:00:00.000Z', hasTime: false }, endAt: null };
+  const entry = {
+    _id: 'delivery',
+    notes: 'Delivery',
+    startAt: { date: '2025-03-05T00:00:00.000Z', hasTime: false },
+    endAt: null,
+  };
   const moved = { ...entry, startAt: { date: '2025-03-12T00:00:00.000Z', hasTime: false } };
   const { screen, entityManager, task } = await startTask({ importantDates: [entry] });
   screen.show(new Edit({ entityManager, model: task }));
