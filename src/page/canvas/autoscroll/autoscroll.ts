@@ -34,6 +34,8 @@ export class Autoscroll {
   #isStopped = false;
   /** What comes from beside the container moves it only once it has been over it. */
   #hasEntered = false;
+  /** What else on the same screen would take the thing now. */
+  #taker: Element | undefined;
   /** A row, which is always in one of the lists. */
   #isRow = false;
 
@@ -62,17 +64,18 @@ export class Autoscroll {
     const frames = now < this.#startAt ? 0 : passed;
     if (this.#isStopped) return;
     const container = this.#container;
+    this.#taker = container && drop && neighbourWith(container, drop.target);
     const isMeant = container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point);
-    // Beside the container something else may take what is dragged: whoever goes there means that, not the edge.
-    const isForOther = container && drop && neighbourAt(container, point)?.contains(drop.target);
-    if (isMeant && !isForOther) this.#scroll(container, depthsOfPointer(container, point), frames);
+    // Whoever goes there means that, not the edge of the container.
+    if (isMeant && !this.#taker) this.#scroll(container, depthsOfPointer(container, point), frames);
     const list = this.#findList(this.findPoint(point), now);
     if (list) this.#scroll(list, depthsOfPicture(list, helper), frames);
   }
 
   /**
    * The scrollbar below a strip belongs to its lists: whoever goes to the edge of the window means their end. Beside the screen a row is at
-   * the edge of the strip, which moves on meanwhile: the list that the row was over last may have gone out of sight.
+   * the edge of the strip, which moves on meanwhile: the list that the row was over last may have gone out of sight. Whoever has gone past
+   * what else takes it is still there.
    */
   findPoint(point: Point): Point {
     const container = this.#container;
@@ -80,8 +83,11 @@ export class Autoscroll {
     const { x, y } = point;
     const { top, bottom } = container.getBoundingClientRect();
     const end = top + container.clientHeight;
-    const isAtEdge = this.#isRow && this.#hasEntered && !neighbourAt(container, point);
-    return { x: isAtEdge ? ontoDrawing(container, point).x : x, y: end <= y && y < bottom ? end - 1 : y };
+    const edge = ontoDrawing(container, point).x;
+    const isBeside = edge !== x && this.#isRow && this.#hasEntered;
+    const isOnScreen = isBeside && neighbourWith(container, document.elementFromPoint(x, y)) !== undefined;
+    const held = this.#taker ? ontoDrawing(this.#taker, point).x : edge;
+    return { x: isBeside && !isOnScreen ? held : x, y: end <= y && y < bottom ? end - 1 : y };
   }
 
   #scroll(el: Element, depths: Depths, frames: number): void {
@@ -115,12 +121,9 @@ function holds(el: Element, { x, y }: Point): boolean {
   return left < x && x < right && top < y && y < bottom;
 }
 
-/** What stands beside the container on the same screen, and under the pointer. */
-function neighbourAt(container: Element, point: Point): Element | undefined {
-  const { x, y } = point;
-  const hit = ontoDrawing(container, point).x === x ? null : document.elementFromPoint(x, y);
-  return [...(container.parentElement?.children ?? [])].find((el) => el.contains(hit));
-}
+/** What stands beside the container on the same screen and holds an element. */
+const neighbourWith = (container: Element, inner: Element | null): Element | undefined =>
+  [...(container.parentElement?.children ?? [])].find((el) => el !== container && el.contains(inner));
 
 function scrollBy(el: Element, reach: { x: number; y: number }, frames: number): void {
   if (reach.x) el.scrollLeft += reach.x * share * frames;
