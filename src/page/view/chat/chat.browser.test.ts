@@ -310,14 +310,23 @@ test('who reads further up is not moved by a new message, but told of it', async
   await expect.poll(() => wrapper.scrollHeight - wrapper.clientHeight - wrapper.scrollTop).toBeLessThan(2);
 });
 
-test('the sign for new messages leads to the first, also where that is not drawn yet', async () => {
-  const { screen, store, chat, model } = await aWindow({ count: 1 });
-  chat.remove();
-  for (const record of recordsOf(model, 100, 160)) screen.put('DISCUSSION_MESSAGE', record);
-  const { el } = screen.show(new Chat({ entityManager: store, model }));
-  await vi.waitFor(() => click(el, '.floating .marker-message'));
-  expect(el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-100');
-});
+test.each([
+  [60, 1],
+  [1100, 2],
+])(
+  'the sign for %i new messages leads to the first in %i steps, also where that is not drawn yet',
+  async (count, steps) => {
+    const { screen, store, chat, model } = await aWindow({ count: 1 });
+    chat.remove();
+    for (const record of recordsOf(model, 100, 100 + count)) screen.put('DISCUSSION_MESSAGE', record);
+    const { el } = screen.show(new Chat({ entityManager: store, model }));
+    for (let step = 0; step < steps; step++) {
+      expect(el.querySelector('.unread-marker:not(.floating)')).toBeNull();
+      await vi.waitFor(() => click(el, '.floating .marker-message'));
+    }
+    expect(el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-100');
+  },
+);
 
 test('on a board that may only be read one can still take back one’s vote', async () => {
   const { screen, store, ben } = await startChats();

@@ -22,6 +22,8 @@ interface HistoryEvents {
 }
 
 const pageSize = 50;
+/** More than these would keep the page busy for longer than anybody waits. */
+const mostAtOnce = 1000;
 /** As the mark from which a chat's messages are held: all of them are. */
 const beginning = new Date(0).toISOString();
 
@@ -96,10 +98,12 @@ export class ChatHistory extends Listener<HistoryEvents> {
     this.#show('none');
   }
 
-  /** Shows all that is held from a message on. */
+  /** Shows what is held from a message on, or as much more on the way there as can be drawn at once. */
   reach(messageId: string | undefined): void {
-    const time = this.known.find(({ id }) => id === messageId)?.getCreatedAt();
-    if (!time || !this.#from || time >= this.#from) return;
+    const { known } = this;
+    const at = known.findIndex(({ id }) => id === messageId);
+    const time = known[Math.max(at, known.length - this.shown.length - mostAtOnce)]?.getCreatedAt();
+    if (at < 0 || !time || !this.#from || time >= this.#from) return;
     this.#from = time;
     this.trigger('change');
   }

@@ -85,7 +85,7 @@ export class HistoryView extends View {
       reachLine: () => {
         this.history.reach(this.#marks.firstId);
         this.render();
-        return this.#findRow('unread');
+        return this.#findRow('unread') ?? this.#rows.el.querySelector<HTMLElement>(':scope > li') ?? undefined;
       },
       redraw: () => this.#replan(),
     });

@@ -10,7 +10,7 @@ interface UnreadMarksOptions {
   scroller: MessageScroller;
   readState: ReadState;
   findLine: () => HTMLElement | undefined;
-  /** The same for a line that stands further up than what is drawn. */
+  /** The same for a line that stands further up than what is drawn; of a long way to it the first part. */
   reachLine: () => HTMLElement | undefined;
   redraw: () => void;
 }
@@ -83,7 +83,7 @@ export class UnreadMarks {
     // On the way up, older messages would come in between.
     if (line) scroller.show(line, { animate: drawn !== undefined && !this.#unread?.isAmongOthers });
     else scroller.scrollToEnd({ animate: true });
-    this.#endFloating();
+    if (!line || findLine()) this.#endFloating();
   }
 
   #endFloating(): void {
