@@ -183,7 +183,7 @@ test('a frame adds to what was clicked, not to what has stepped in for a deleted
   await userEvent.click(elementOf(map, one));
   expect(await addThree()).toEqual(['One', 'Three']);
   await userEvent.click(elementOf(map, one));
-  await userEvent.click(elementOf(map, two));
+  map.selectionHandler.selectModel(two);
   screen.changeElsewhere(two, { deleted: true });
   expect(textsOf(map.getSelectionModels())).toEqual(['One']);
   expect(await addThree()).toEqual(['Three']);

@@ -41,14 +41,16 @@ export function followPresses(map: PaperView, rules: PressRules): void {
   const { el } = scroller;
   /** The press that may still become a click. What it began on counts: a redraw may have put something else there. */
   let press: { event: PointerEvent; item: PaperItem | undefined } | undefined;
-  /** The first of those that the person has selected here. */
-  let chosen: PaperItem | undefined;
+  /** The map itself selects one item when it opens, and another in place of a deleted one: nobody means to add to that. */
+  let isChosen = false;
+  map.on('selectionChanged', ({ new: items, old }, { multi = false }) => {
+    // What is left of a selection was chosen, too.
+    isChosen = multi || items.length > 1 || items.some((item) => old.includes(item));
+  });
   const selectWithin = (rect: Rect): void => {
-    const selected = selectionHandler.getSelectionModels();
-    // The map itself selects one when it opens, and another in place of a deleted one: nobody means to add to that.
-    const others = selected.length > 1 || selected[0] === chosen ? selected : [];
+    const others = isChosen ? selectionHandler.getSelectionModels() : [];
     selectionHandler.selectModels([...new Set([...others, ...rules.itemsWithin(rect)])]);
-    chosen = selectionHandler.getSelectedModel();
+    isChosen = true;
   };
 
   map.listenToDom(el, 'pointerdown', (event) => {
@@ -93,7 +95,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     else if (!rules.onClick?.(event, item)) {
       const multi = event.ctrlKey || event.metaKey || event.shiftKey || map.multiSelectMode;
       selectionHandler.selectModel(item, { multi, centre: false, animated: true });
-      chosen = selectionHandler.getSelectedModel();
+      isChosen = true;
     }
   });
   map.listenToDom(el, 'dblclick', (event) => {
