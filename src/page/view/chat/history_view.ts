@@ -144,7 +144,7 @@ export class HistoryView extends View {
     const { entityManager, model } = this.options;
     this.listenTo(history, 'change', () => {
       const { firstId, since } = this.#marks;
-      if (firstId && !history.known.some(({ id }) => id === firstId)) this.#marks.set(this.#findUnread(since));
+      if (firstId && !history.known.some(({ id }) => id === firstId)) this.#marks.replace(this.#findUnread(since));
       else this.#marks.takeOlder(entityManager.user?.id, history.known);
       this.#replan();
     });

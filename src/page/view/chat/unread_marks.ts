@@ -36,6 +36,13 @@ export class UnreadMarks {
     this.options.redraw();
   }
 
+  /** In place of one whose first message is gone. A sign that somebody has closed or followed stays away. */
+  replace(unread: UnreadMark | undefined): void {
+    const isAmongOthers = this.#unread?.isAmongOthers === true && unread?.isAmongOthers === true;
+    this.#unread = unread && { ...unread, isAmongOthers };
+    this.options.redraw();
+  }
+
   /** Those that have been loaded above the line may be new as well. */
   takeOlder(userId: string | undefined, messages: readonly DiscussionMessage[]): void {
     const unread = this.#unread;
@@ -72,7 +79,7 @@ export class UnreadMarks {
       <button type="button" class="marker-message" @click=${() => this.#goToLine()}>
         ${i18n.getPlural('{{count}} message since {{date}}', '{{count}} messages since {{date}}', { count, date })}
       </button>
-      ${drawTool('close', i18n.getSingular('Close'), () => this.#endFloating())}
+      ${drawTool('close', i18n.getSingular('Close'), () => this.#dismiss())}
     </div>`;
   }
 
@@ -84,6 +91,12 @@ export class UnreadMarks {
     if (line) scroller.show(line, { animate: drawn !== undefined && !this.#unread?.isAmongOthers });
     else scroller.scrollToEnd({ animate: true });
     if (!line || findLine()) this.#endFloating();
+  }
+
+  /** It does not come back with older messages. */
+  #dismiss(): void {
+    if (this.#unread) this.#unread = { ...this.#unread, isAmongOthers: false };
+    this.#endFloating();
   }
 
   #endFloating(): void {
