@@ -136,14 +136,15 @@ export class TaskReminders extends TaskField {
     return picker;
   }
 
-  #write(reminder: Reminder, { date, notes = '' }: DateTimeChoice): void {
+  #write(reminder: Reminder, { date, notes = '', kept }: DateTimeChoice): void {
     const builder = new PatchBuilder();
     if (!date) builder.update('deleted', true);
     else {
       const instant = date.toISOString();
-      if (instant !== reminder.get('remindAt')?.date) builder.update('remindAt', { date: instant, hasTime: true });
+      if (!kept?.date && instant !== reminder.get('remindAt')?.date)
+        builder.update('remindAt', { date: instant, hasTime: true });
       const before = reminder.get('notes');
-      if (notes.trim() !== before) builder.rewrite('notes', notes.trim(), before);
+      if (!kept?.notes && notes.trim() !== before) builder.rewrite('notes', notes.trim(), before);
     }
     const patches = builder.getPatches();
     if (!patches.length) return;
