@@ -145,8 +145,8 @@ test.each(Object.entries(drawings))(
     await mouse.press(thing());
     await mouse.move({ x: innerWidth / 2 + 150, y: 30 });
     await vi.waitUntil(() => view().top < before.top - 50);
-    // Rings take only what lies on them.
-    if (name === 'a radial map') await mouse.move(place());
+    // Rings take only what lies on them. They go on until the pointer has left the edge.
+    if (name === 'a radial map') for (let times = 0; times < 2; times++) await mouse.move(place());
     await mouse.release();
     expect(writesOf(screen)).toBeGreaterThan(sent);
   },
