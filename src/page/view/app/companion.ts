@@ -33,11 +33,9 @@ export class Companion {
     const { app } = this;
     this.#edge.open(() => undefined, runAnimation ? undefined : 0);
     app.regions.contentContainer.classList.add('companion-shown');
-    if (this.#entity !== entity) {
-      this.#unmount();
-      // Both stand at the right edge, and the Delete key would mean what lies below.
-      app.panel.close({ keepSelection: true });
-    }
+    if (this.#entity !== entity) this.#unmount();
+    // Both stand at the right edge, and the Delete key would mean what lies below.
+    app.panel.close({ keepSelection: true });
     this.#entity = entity;
     const sidebar = (this.#sidebar = app.renderComponent({
       container: app.regions.sidebarMount,

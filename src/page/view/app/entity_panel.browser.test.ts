@@ -189,11 +189,13 @@ test('a click on the free screen closes the details; a drag or a click inside do
   expect(told).toContain('close');
 });
 
-test('the sidebar of a branch takes the place of the details', async () => {
+test('the sidebar of a branch takes the place of the details, and they take its place', async () => {
   await opened();
   app.renderSidebar(second);
   await expect.poll(isShut).toBe(true);
   expect(told).toEqual(['opened', 'closed']);
+  await opened();
+  await expect.poll(() => app.regions.sidebarMount.childElementCount).toBe(0);
 });
 
 test('a sidebar that is shown again stays, though its removal had begun', async () => {
