@@ -195,6 +195,27 @@ test('a bar round the map takes no sketch away unasked, and one whose branch oth
   expect(onScreen.unsavedSketch).toBeUndefined();
 });
 
+test('a task that is opened from the sidebar of its branch takes its place, and Delete means the task', async () => {
+  const { screen, app, map, bench, openSidebar } = await openWindow();
+  const task = screen.put('TASK', { _id: 'saw', name: 'Saw', projectId: screen.aBoard('PROJECT').id });
+  await openSidebar(bench, 'tasks');
+  await press('tab', 'Tasks');
+  app.entityDetailsOpen(task);
+  await vi.waitUntil(() => !onScreen.sidebar && app.panel.isOpen);
+  await userEvent.keyboard('{Delete}');
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('Delete task?');
+  await press('button', 'No, keep task');
+  expect([bench.isDeleted(), map.getSelectionModels()]).toEqual([false, [bench]]);
+});
+
+test('slides stand beside the details of a branch, and can be pressed', async () => {
+  const { bench, openSidebar } = await openWindow();
+  await openSidebar(bench, 'more');
+  await press('button', 'Present');
+  await press('button', 'Add slide');
+  await expect.element(page.getByRole('button', { name: 'Start presenting' })).toBeEnabled();
+});
+
 test('undo leaves alone what an open question is about', async () => {
   const { bench, map } = await openWindow();
   bench.updateProperty(map.entityManager, 'text', 'Stool');
