@@ -182,6 +182,11 @@ test('a frame adds to what was clicked, not to what has stepped in for a deleted
   };
   await userEvent.click(elementOf(map, one));
   expect(await addThree()).toEqual(['One', 'Three']);
+  const { left = 0, top = 0 } = map.getClientRect(three) ?? {};
+  mouse.hasShift = true;
+  await mouse.drag({ x: left - 15, y: top - 4 }, { x: left + 5, y: top + 5 });
+  mouse.hasShift = false;
+  expect(textsOf(map.getSelectionModels())).toEqual([]);
   await userEvent.click(elementOf(map, one));
   map.selectionHandler.selectModel(two);
   screen.changeElsewhere(two, { deleted: true });

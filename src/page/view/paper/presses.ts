@@ -48,8 +48,10 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     isChosen = multi || items.length > 1 || items.some((item) => old.includes(item));
   });
   const selectWithin = (rect: Rect): void => {
-    const others = isChosen ? selectionHandler.getSelectionModels() : [];
-    selectionHandler.selectModels([...new Set([...others, ...rules.itemsWithin(rect)])]);
+    const within = rules.itemsWithin(rect);
+    // One that misses leaves nothing selected: what is deleted next must not be something else.
+    const others = isChosen && within.length ? selectionHandler.getSelectionModels() : [];
+    selectionHandler.selectModels([...new Set([...others, ...within])]);
     isChosen = true;
   };
 
