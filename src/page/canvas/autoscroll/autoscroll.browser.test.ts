@@ -76,14 +76,15 @@ describe('one step of a drag', () => {
     ['on it scrolls nothing', 850, false, 0],
     ['beside its screen scrolls by the edge where that begins', 900, false, 22],
     ['beside it on the same screen scrolls, too', 900, true, 22],
-    ['beside it that would take the thing scrolls nothing', 900, true, 0, true],
-  ])('over a panel %s', (_, left, isOnScreen, expected, takesIt = false) => {
+    ['beside it that would take the thing scrolls nothing', 900, true, 0, {}],
+    ['beside it that refuses the thing scrolls', 900, true, 22, { refuses: true }],
+  ])('over a panel %s', (_, left, isOnScreen, expected, options?: object) => {
     const helper = find('.item');
     const panel = document.createElement('aside');
     panel.style.cssText = `position: fixed; inset: 0 0 0 ${left}px`;
     (isOnScreen ? place : document.body).append(panel);
     onTestFinished(() => panel.remove());
-    const drop = takesIt ? { target: panel, options: { accept: '*' } } : undefined;
+    const drop = options && { target: panel, options: { accept: '*', ...options } };
     const run = new Autoscroll(container);
     const start = { x: 500, y: 350 };
     run.start({ item: helper, helper, start, point: start });

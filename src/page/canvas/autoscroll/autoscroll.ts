@@ -64,7 +64,7 @@ export class Autoscroll {
     const frames = now < this.#startAt ? 0 : passed;
     if (this.#isStopped) return;
     const container = this.#container;
-    this.#taker = container && drop ? neighbourWith(container, drop.target) : undefined;
+    this.#taker = container && drop && !drop.options.refuses ? neighbourWith(container, drop.target) : undefined;
     const isMeant = container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point);
     // Whoever goes there means that, not the edge of the container.
     if (isMeant && !this.#taker) this.#scroll(container, depthsOfPointer(container, point), frames);

@@ -8,6 +8,8 @@ export interface DropOptions {
   targets?: string | undefined;
   /** A row that is dragged over it stays where its lists showed it last: nothing moves away from under the pointer. */
   keepsRows?: boolean | undefined;
+  /** It takes nothing: what is let go here goes back to its place, and columns beside it move on meanwhile. */
+  refuses?: boolean | undefined;
   /** Asked while the drag is over it, once a frame, and again at the drop. */
   canDrop?: ((drag: DragSession, target: Element) => boolean) | undefined;
   onOver?: ((drag: DragSession, target: Element) => void) | undefined;

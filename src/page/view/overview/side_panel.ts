@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type SubView, View } from '../../base/halvoran/view';
+import { makeDropTarget } from '../../kit/drag/drop_target';
+import { taskDrag } from '../column/drag_kinds';
 
 export interface SidePanelOptions {
   title: string;
@@ -22,6 +24,7 @@ export class SidePanel extends View<{ opened: [] }> {
       const isOnButton = target instanceof Element && target.closest('.planner-side-toggle') !== null;
       if (isOnButton || !this.isOpen) this.setOpen(!this.isOpen);
     });
+    this.own(makeDropTarget(this.el, { accept: taskDrag, refuses: true }));
     this.initTooltips();
   }
 

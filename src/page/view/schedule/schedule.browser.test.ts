@@ -138,6 +138,18 @@ test('a card gets its day from the someday column, and loses it there', async ()
   expect(task.get('dueAt')).toBeNull();
 });
 
+test('a card that is let go on the closed someday column keeps its day', async () => {
+  const { aTask, show } = await start();
+  const task = aTask('A', '2026-05-12');
+  show();
+  const mouse = new TestMouse();
+  await mouse.press(cardOf(task));
+  await mouse.move(find('.planner-side'), 20);
+  await mouse.release();
+  await expectNames('2026-05-12', ['A']);
+  expect(task.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
+});
+
 test('a card that is let go on the label of a day gets that day, however slowly it comes there', async () => {
   const { aTask, show } = await start();
   const [first, other] = [aTask('A', '2026-05-12'), aTask('B', '2026-05-09')];
