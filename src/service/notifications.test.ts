@@ -220,6 +220,51 @@ test('a reminder names the date that it was for, however late it comes', async (
   expect(await told(ann, 'REMINDER')).toMatchObject([{ reminderData }, { reminderData, notes: 'Fair' }]);
 });
 
+test('a reminder whose time has passed before the connection is back comes then', async () => {
+  const before = (minutes: number): string =>
+    new Date(Date.parse(service.core.environment.now()) - minutes * minuteMs).toISOString();
+  const [createdAt, dueAt] = [before(60), { date: before(20), hasTime: true }];
+  const taskId = await ann.createTask({ name: 'Call', dueAt, createdAt });
+  await ann.create('REMINDER', { taskId, remindAt: { date: before(30), hasTime: true }, createdAt });
+  const remindBefore = { remindBeforeDuration: 10, remindBeforeType: 'MINUTES', remindBeforeAtTime: null };
+  const reminder = { type: 'TASK_DUE', entityId: taskId, data: {}, ...remindBefore };
+  await ann.create('DATE_REMINDER', { ...reminder, createdAt });
+  // This one was over when it was set.
+  await ann.create('DATE_REMINDER', reminder);
+  await pass(1);
+  expect(await told(ann, 'REMINDER')).toHaveLength(2);
+});
+
+test.for([
+  ['task', 2],
+  ['board', 2],
+  ['board as a template', 1],
+] as const)('the copy of a %s reminds its maker of dates that are still to come', async ([copied, count]) => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.invite('PROJECT', projectId, 'bob');
+  const fair = { _id: 'fair', notes: 'Fair', startAt: day('2030-01-11'), endAt: null };
+  const [startAt, dueAt] = [day('2020-01-10'), day('2030-01-10')];
+  const taskId = await ann.createTask({ name: 'Dig', projectId, startAt, dueAt, importantDates: [fair] });
+  const before = { remindBeforeDuration: 1, remindBeforeType: 'DAYS', remindBeforeAtTime: '09:00' };
+  const remind = (client: TestClient, type: string, data = {}): Promise<string> =>
+    client.create('DATE_REMINDER', { type, entityId: taskId, data, ...before });
+  for (const type of ['TASK_START', 'TASK_DUE']) await remind(ann, type);
+  await remind(ann, 'TASK_IMPORTANT_DATE', { importantDateId: fair._id });
+  await remind(bob, 'TASK_DUE');
+
+  const type = copied === 'board as a template' ? 'TEMPLATE' : 'NORMAL';
+  const destinationProjectId = await ann.create('PROJECT', { ...projectDefaults(), name: 'Copy', type });
+  if (copied === 'task') await ann.send('DUPLICATE_TASK', { taskId });
+  else await ann.send('IMPORT_PROJECT_INTO_PROJECT', { sourceProjectId: projectId, destinationProjectId });
+  service.clock.aheadMs += Date.parse('2030-01-12') - Date.parse(service.core.environment.now());
+  await service.service.tick();
+  const notices = await told(ann, 'REMINDER');
+  const dates = notices.map(({ reminderData }) => String((reminderData as Json)['type']));
+  expect(dates.toSorted()).toEqual(['TASK_DUE', 'TASK_IMPORTANT_DATE'].flatMap((one) => Array(count).fill(one)));
+  expect(new Set(notices.map((notice) => notice['taskId'])).size).toBe(count);
+  expect(await told(bob, 'REMINDER')).toMatchObject([{ taskId }]);
+});
+
 test('a reminder leaves the sight of its owner with the task, and comes back with it', async () => {
   const [shared, own] = [await ann.createBoard('Garden'), await ann.createBoard('Own')];
   await ann.invite('PROJECT', shared, 'bob');
@@ -269,4 +314,20 @@ test('nobody is reminded of a task that went to the archive with its category', 
   expect((await told(ann, 'REMINDER')).map(({ taskEntityXml }) => taskEntityXml)).toEqual([
     expect.stringContaining('Call'),
   ]);
+});
+
+test('a board in the archive reminds nobody, and after its return only of what is still to come', async () => {
+  const projectId = await ann.createBoard('Garden');
+  for (const minutes of [5, 15]) {
+    const taskId = await ann.createTask({ name: `In ${minutes}`, projectId });
+    const date = new Date(Date.parse(service.core.environment.now()) + minutes * minuteMs).toISOString();
+    await ann.create('REMINDER', { taskId, remindAt: { date, hasTime: true } });
+  }
+  await ann.update('PROJECT', projectId, set('archived', true));
+  await pass(10);
+  await ann.update('PROJECT', projectId, set('archived', false));
+  await pass(1);
+  expect(await told(ann, 'REMINDER')).toEqual([]);
+  await pass(10);
+  expect(await told(ann, 'REMINDER')).toMatchObject([{ taskEntityXml: expect.stringContaining('In 15') as string }]);
 });

@@ -51,7 +51,8 @@ export function rulesAfter(work: Work, step: Step, patches?: readonly Patch[]): 
       afterReminder(work, step.before, step.after);
       break;
     case 'DATE_REMINDER':
-      judgeDateReminder(work, step.after);
+      // Set without a connection, it may have fallen due since.
+      judgeDateReminder(work, step.after, step.before ? undefined : step.after.createdAt);
       break;
     case 'USER_GROUP':
       afterTeam(work, step.before, step.after);

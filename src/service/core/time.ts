@@ -100,11 +100,12 @@ function remindOfDate(work: Work, id: string): void {
   notifyOfReminder(work, entityId, { reminderData, ...(notes && { notes }) });
 }
 
-/** Tells only the person whose reminder it is, and only of a task that still waits and that they still see. */
+/** Tells only the person whose reminder it is, and only of a task outside the archive that still waits and that they still see. */
 function notifyOfReminder(work: Work, taskId: string, data: NotificationData): void {
   const { userId } = work.actor;
   const task = work.find('TASK', taskId);
   if (!task || task.status === 'COMPLETED' || task.status === 'ARCHIVED') return;
+  if (work.find('PROJECT', task.projectId)?.archived) return;
   if (sightOf(work, held('TASK', task), userId) !== 'yes') return;
   const taskEntityXml = entityXml('TASK', taskId, task.name);
   createNotification(work, userId, {

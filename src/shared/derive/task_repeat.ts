@@ -129,20 +129,20 @@ export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): 
   };
 }
 
-/** The reminders that follow the dates of a task, for the same dates of the one that takes its place. */
-export function remindersOfNextTask(
+/** The reminders that follow the dates of a task, for the same dates of another one that is made from it. */
+export function remindersOfCopy(
   reminders: readonly Readonly<DateReminderFields>[],
   task: Readonly<TaskRecord>,
-  next: Readonly<TaskRecord>,
+  copy: Readonly<TaskRecord>,
 ): DateReminderFields[] {
-  const newIds = new Map(task.importantDates.map(({ _id }, index) => [_id, next.importantDates[index]?._id]));
+  const newIds = new Map(task.importantDates.map(({ _id }, index) => [_id, copy.importantDates[index]?._id]));
   return reminders.map(({ type, userId, data, remindBeforeDuration, remindBeforeType, remindBeforeAtTime }) => {
     const importantDateId = newIds.get(data.importantDateId ?? '');
     return {
       ...dateReminderDefaults(),
       createdBy: userId,
       type,
-      entityId: next._id,
+      entityId: copy._id,
       userId,
       data: importantDateId ? { importantDateId } : {},
       remindBeforeDuration,

@@ -4,7 +4,7 @@ import { remindersAfterTaskChange } from '../../../shared/derive/date_reminder';
 import { type DependencyNet, shiftedDependants, shiftPatches } from '../../../shared/derive/dependant_dates';
 import { missingPlaces } from '../../../shared/derive/list_position';
 import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task_people';
-import { nextTaskOf, remindersOfNextTask } from '../../../shared/derive/task_repeat';
+import { nextTaskOf, remindersOfCopy } from '../../../shared/derive/task_repeat';
 import {
   achievementPatches,
   completersOf,
@@ -145,7 +145,7 @@ function afterStatus(work: Work, before: Task, after: Task): void {
       const [places] = boardPlacesBehind(work, after);
       work.create('TASK', { ...next, ...places, schedule: schedulePlacesBehind(work, after) });
       const reminders = work.linked('DATE_REMINDER.entityId', id);
-      for (const reminder of remindersOfNextTask(reminders, after, next)) work.create('DATE_REMINDER', reminder);
+      for (const reminder of remindersOfCopy(reminders, after, next)) work.create('DATE_REMINDER', reminder);
       patches.push(updatePatch('repeats', null));
     }
   }

@@ -108,11 +108,12 @@ function copyProject(
   for (const task of work.eachLinked('TASK.projectId', sourceId, { to: '' })) {
     const isDone = task.status === 'COMPLETED';
     if ((isDone && !hasAll) || !isSeen(held('TASK', task))) continue;
-    copier.draw([task]);
+    copier.draw([task, ...task.importantDates]);
     copier.write('TASK', task, {
       ...copiedTaskFields(work, task, isDone && !isOpen),
       projectId,
       groupId: copier.idOf(task.groupId),
+      importantDates: task.importantDates.map((entry) => ({ ...entry, _id: copier.idOf(entry._id) ?? '' })),
       assigned,
       followers: assigned.map((entry) => ({ userId: entry.userId })),
     });
@@ -122,6 +123,13 @@ function copyProject(
   for (const id of copies) {
     const copy = work.require('TASK', id);
     work.writeSilently(held('TASK', copy), patchedAttributes(attributesOf(copy), taskPlacePatches(work, copy)));
+  }
+  // The dates are the same, and so is which of the copier's reminders are over. Templates have none.
+  for (const reminder of isForTemplate ? [] : work.eachLinked('DATE_REMINDER.user', userId)) {
+    const entityId = copier.idOf(reminder.entityId);
+    if (!entityId) continue;
+    const importantDateId = copier.idOf(reminder.data.importantDateId);
+    copier.write('DATE_REMINDER', reminder, { entityId, data: importantDateId ? { importantDateId } : {} });
   }
   for (const dependency of work.linked('DEPENDENCY.projectId', sourceId)) {
     const predecessorTaskId = copier.idOf(dependency.predecessorTaskId);

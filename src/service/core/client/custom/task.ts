@@ -1,6 +1,6 @@
 import { deletion } from '../../../../shared/derive/deletion';
 import { inListOrder, listItemOf } from '../../../../shared/derive/list_position';
-import { untickedCopy } from '../../../../shared/derive/task_repeat';
+import { remindersOfCopy, untickedCopy } from '../../../../shared/derive/task_repeat';
 import { groupDefaults } from '../../../../shared/protocol/fields/group';
 import { taskDefaults, type TaskFields } from '../../../../shared/protocol/fields/task';
 import type { ClientMessageData } from '../../../../shared/protocol/message';
@@ -60,7 +60,9 @@ export function duplicateTask(work: Work, data: ClientMessageData['DUPLICATE_TAS
   const [places] = isSameBoard
     ? boardPlacesBehind(work, task)
     : [{ projectListPosition: null, urgencyListPosition: null }];
-  work.create('TASK', { ...copy, ...places, schedule: schedulePlacesBehind(work, task) });
+  const created = work.create('TASK', { ...copy, ...places, schedule: schedulePlacesBehind(work, task) });
+  const reminders = work.linked('DATE_REMINDER.entityId', task._id).filter((reminder) => reminder.userId === userId);
+  for (const reminder of remindersOfCopy(reminders, task, created)) work.create('DATE_REMINDER', reminder);
 }
 
 /** The checklist of the task becomes the tasks of a new category in its place. */
