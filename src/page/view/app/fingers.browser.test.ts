@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { isEqual } from '../../../shared/json';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import type { ScrollValues } from '../../canvas/scroller/engine';
 import { nextFrame, TestFingers, TestMouse } from '../../kit/drag/test_mouse';
@@ -146,7 +147,9 @@ test.each(Object.entries(drawings))(
     await mouse.move({ x: innerWidth / 2 + 150, y: 30 });
     await vi.waitUntil(() => view().top < before.top - 50);
     // Rings take only what lies on them. They go on until the pointer has left the edge.
-    if (name === 'a radial map') for (let times = 0; times < 2; times++) await mouse.move(place());
+    if (name === 'a radial map') {
+      for (let at: Point | undefined; !isEqual(at, place());) await mouse.move((at = place()));
+    }
     await mouse.release();
     expect(writesOf(screen)).toBeGreaterThan(sent);
   },
