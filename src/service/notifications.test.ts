@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { minuteMs } from '../shared/days';
+import { hourMs, minuteMs } from '../shared/days';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { projectDefaults } from '../shared/protocol/fields/project';
+import type { EntityKind } from '../shared/protocol/kinds';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { boardKinds } from './core/entity';
@@ -221,16 +222,26 @@ test('a reminder names the date that it was for, however late it comes', async (
 });
 
 test('a reminder whose time has passed before the connection is back comes then', async () => {
-  const before = (minutes: number): string =>
-    new Date(Date.parse(service.core.environment.now()) - minutes * minuteMs).toISOString();
-  const [createdAt, dueAt] = [before(60), { date: before(20), hasTime: true }];
-  const taskId = await ann.createTask({ name: 'Call', dueAt, createdAt });
-  await ann.create('REMINDER', { taskId, remindAt: { date: before(30), hasTime: true }, createdAt });
-  const remindBefore = { remindBeforeDuration: 10, remindBeforeType: 'MINUTES', remindBeforeAtTime: null };
-  const reminder = { type: 'TASK_DUE', entityId: taskId, data: {}, ...remindBefore };
-  await ann.create('DATE_REMINDER', { ...reminder, createdAt });
-  // This one was over when it was set.
-  await ann.create('DATE_REMINDER', reminder);
+  const hour = Math.ceil(Date.parse(service.core.environment.now()) / hourMs);
+  const at = (hours: number): string => new Date((hour + hours) * hourMs).toISOString();
+  const taskId = await ann.createTask({ name: 'Call', dueAt: { date: at(1), hasTime: true } });
+  const create = (type: EntityKind, attributes: Json): Json =>
+    ann.message('CREATE_ENTITY', { type, version: 1, attributes: { _id: randomUUID(), ...attributes } });
+  const remind = async (timestamp: string): Promise<void> => {
+    const _id = randomUUID();
+    const before = { remindBeforeDuration: 9, remindBeforeType: 'HOURS', remindBeforeAtTime: null };
+    const messages = [
+      create('REMINDER', { taskId, remindAt: { date: at(-2), hasTime: true } }),
+      // The usual time is over, and is changed at once.
+      create('DATE_REMINDER', { _id, type: 'TASK_DUE', entityId: taskId, data: {}, ...before }),
+      ann.message('UPDATE_ENTITY', { type: 'DATE_REMINDER', id: _id, patches: [set('remindBeforeDuration', 3)] }),
+    ];
+    expect(await ann.sync(...messages.map((message) => ({ ...message, timestamp })))).toBe(204);
+  };
+  await remind(service.core.environment.now());
+  await pass(1);
+  expect(await told(ann, 'REMINDER')).toEqual([]);
+  await remind(at(-4));
   await pass(1);
   expect(await told(ann, 'REMINDER')).toHaveLength(2);
 });

@@ -51,8 +51,7 @@ export function rulesAfter(work: Work, step: Step, patches?: readonly Patch[]): 
       afterReminder(work, step.before, step.after);
       break;
     case 'DATE_REMINDER':
-      // Set without a connection, it may have fallen due since.
-      judgeDateReminder(work, step.after, step.before ? undefined : step.after.createdAt);
+      judgeDateReminder(work, step.after);
       break;
     case 'USER_GROUP':
       afterTeam(work, step.before, step.after);

@@ -9,7 +9,7 @@ import { createByClient } from './client/create';
 import { updateByClient } from './client/update';
 import { requireGuestMessage } from './guests';
 import { invalid, Refusal } from './refusal';
-import { isId } from './shape';
+import { isId, isInstant } from './shape';
 import { isGuest } from './sight';
 import { requireMessageSize } from './size';
 import { StorageFault } from './storage';
@@ -76,7 +76,9 @@ function applyFirst(
         results.push({ messageId, ...(JSON.parse(former) as Result) });
         correct(corrections, message, false);
       } else {
-        const work = new Work(storage, environment, actor, cache);
+        const { timestamp } = message;
+        const madeAt = isInstant(timestamp) && timestamp < actor.now ? timestamp : actor.now;
+        const work = new Work(storage, environment, { ...actor, madeAt }, cache);
         const result = applyOne(core, work, message, corrections, deliveries, hasSavepoints);
         storage.writeRecord('result', key, JSON.stringify(result));
         results.push({ messageId, ...result });

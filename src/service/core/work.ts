@@ -47,6 +47,8 @@ import { changedWords } from './words';
 /** Who is at work: a person, on one client or through the service itself. */
 export interface Actor extends Acting {
   clientId?: string | undefined;
+  /** When they made the change, which may have waited for a connection since. */
+  madeAt?: string;
 }
 
 export interface Environment {

@@ -4,10 +4,12 @@ import type { Entity } from '../entity';
 import { timeZoneOf } from '../people';
 import type { Work } from '../work';
 
-/** Nobody can choose a time that is over: what comes with one was set without a connection, and is due at once. */
+/** One whose time was over when somebody chose it has nothing left to say. What waited for a connection since then is due. */
+const wasOver = ({ actor }: Work, at: string): boolean => at < (actor.madeAt ?? actor.now);
+
 export function afterReminder(work: Work, before: Entity<'REMINDER'> | undefined, after: Entity<'REMINDER'>): void {
   if (after.deleted || (before && before.remindAt?.date === after.remindAt?.date)) return;
-  const processed = !after.remindAt;
+  const processed = !after.remindAt || wasOver(work, after.remindAt.date);
   if (after.processed !== processed) {
     work.update('REMINDER', after._id, [updatePatch('processed', processed)], { isWhole: true });
   }
@@ -20,14 +22,14 @@ function instantOf(work: Work, reminder: Entity<'DATE_REMINDER'>): string | null
   return date && remindAtOf(reminder, date, timeZoneOf(work, reminder.userId));
 }
 
-/** Works out anew when the reminder falls due. One whose time was over when it was set or moved has nothing left to say. */
-export function judgeDateReminder(work: Work, reminder: Entity<'DATE_REMINDER'>, setAt = work.actor.now): void {
+/** Works out anew when the reminder falls due. */
+export function judgeDateReminder(work: Work, reminder: Entity<'DATE_REMINDER'>): void {
   if (reminder.deleted || !work.find('TASK', reminder.entityId)) return;
   const at = instantOf(work, reminder);
   if ((reminder.remindAt?.date ?? null) === at && at !== null) return;
   const patches = [
     updatePatch('remindAt', at === null ? null : { date: at, hasTime: true }),
-    updatePatch('processed', !at || at < setAt),
+    updatePatch('processed', !at || wasOver(work, at)),
   ];
   work.apply([{ type: 'DATE_REMINDER', id: reminder._id, patches }], { isWhole: true });
 }
