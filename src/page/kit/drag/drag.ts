@@ -259,7 +259,7 @@ export class Drag implements DragSession {
     // What lies under the last place counts, not what was there a frame ago.
     this.#step();
     swallowClick();
-    if (this.isDragging) this.#end(this.drop ? 'dropped' : 'missed');
+    if (this.isDragging) this.#end(this.drop && !this.drop.options.refuses ? 'dropped' : 'missed');
   }
 
   #end(outcome: DragOutcome): void {
