@@ -216,6 +216,20 @@ test('slides stand beside the details of a branch, and can be pressed', async ()
   await expect.element(page.getByRole('button', { name: 'Start presenting' })).toBeEnabled();
 });
 
+test.each(['details', 'slides'])('in a small window the menu gives way when %s come beside the other', async (last) => {
+  const former = [innerWidth, innerHeight] as const;
+  onTestFinished(() => page.viewport(...former));
+  await page.viewport(1024, 700);
+  const { app, bench, openSidebar } = await openWindow();
+  app.sidePanels.openSidebarMenu(true);
+  const steps = [() => openSidebar(bench, 'more'), () => press('button', 'Present')];
+  const [first, second] = last === 'slides' ? steps : steps.toReversed();
+  await first?.();
+  expect(app.regions.menuSidebar.hidden).toBe(false);
+  await second?.();
+  expect(app.regions.menuSidebar.hidden).toBe(true);
+});
+
 test('undo leaves alone what an open question is about', async () => {
   const { bench, map } = await openWindow();
   bench.updateProperty(map.entityManager, 'text', 'Stool');

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { endSearch } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
@@ -42,6 +43,7 @@ export abstract class SidePanel extends View {
     this.#opener = document.activeElement;
     boardFrame().append(this.el);
     this.initTooltips();
+    Events.trigger('boardPanel:opened');
     return this.render();
   }
 
