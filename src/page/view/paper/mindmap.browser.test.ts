@@ -183,8 +183,11 @@ test('a frame adds to what was clicked, not to what has stepped in for a deleted
   await userEvent.click(elementOf(map, one));
   expect(await addThree()).toEqual(['One', 'Three']);
   const { left = 0, top = 0 } = map.getClientRect(three) ?? {};
+  const from = { x: left - 15, y: top - 4 };
   mouse.hasShift = true;
-  await mouse.drag({ x: left - 15, y: top - 4 }, { x: left + 5, y: top + 5 });
+  await mouse.drag(from, { x: from.x + 8, y: from.y + 4 });
+  expect(textsOf(map.getSelectionModels())).toEqual(['One', 'Three']);
+  await mouse.drag(from, { x: from.x + 20, y: from.y + 9 });
   mouse.hasShift = false;
   expect(textsOf(map.getSelectionModels())).toEqual([]);
   await userEvent.click(elementOf(map, one));

@@ -35,6 +35,9 @@ export const isOnLine = ({ target }: Event): boolean =>
   target.closest('.edge-svg, .relationship') !== null &&
   !target.closest('text, .emoji-picture, .control-point');
 
+/** Pixels. A click that slips is no frame: it would let go of all that is selected. */
+const leastFrame = 12;
+
 /** Clicks select, double clicks edit, and a drag on the background pans or draws a lasso. */
 export function followPresses(map: PaperView, rules: PressRules): void {
   const { scroller, selectionHandler } = map;
@@ -48,7 +51,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     isChosen = multi || items.length > 1 || items.some((item) => old.includes(item));
   });
   const selectWithin = (rect: Rect): void => {
-    const within = rules.itemsWithin(rect);
+    const within = rules.itemsWithin(rect).filter((item) => item.canEditInCaptureMode(map.entityManager));
     // One that misses leaves nothing selected: what is deleted next must not be something else.
     const others = isChosen && within.length ? selectionHandler.getSelectionModels() : [];
     selectionHandler.selectModels([...new Set([...others, ...within])]);
@@ -131,7 +134,8 @@ function startLasso(map: PaperView, press: PointerEvent, sheet: SVGElement, sele
     isOurs: (pointerId) => pointerId === press.pointerId,
     isDragging: () => lasso.isConnected,
     onMove: (event) => {
-      if (!lasso.isConnected && !hasLeft(press, event)) return;
+      const isSlip = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) < leastFrame;
+      if (!lasso.isConnected && isSlip) return;
       if (!lasso.isConnected) {
         sheet.append(lasso);
         map.trigger('mouse-drag-start');
