@@ -34,8 +34,6 @@ export class Autoscroll {
   #isStopped = false;
   /** What comes from beside the container moves it only once it has been over it. */
   #hasEntered = false;
-  /** What else on the same screen would take the thing now. */
-  #taker: Element | undefined;
   /** A row, which is always in one of the lists. */
   #isRow = false;
 
@@ -64,18 +62,18 @@ export class Autoscroll {
     const frames = now < this.#startAt ? 0 : passed;
     if (this.#isStopped) return;
     const container = this.#container;
-    this.#taker = container && drop && !drop.options.refuses ? neighbourWith(container, drop.target) : undefined;
     const isMeant = container && (this.#hasEntered ||= holds(container, point)) && !isOnPanel(container, point);
-    // Whoever goes there means that, not the edge of the container.
-    if (isMeant && !this.#taker) this.#scroll(container, depthsOfPointer(container, point), frames);
+    // Whoever goes to what else on the same screen takes the thing means that, not the edge of the container.
+    const isTaken = container && drop && !drop.options.refuses && neighbourWith(container, drop.target);
+    if (isMeant && !isTaken) this.#scroll(container, depthsOfPointer(container, point), frames);
     const list = this.#findList(this.findPoint(point), now);
     if (list) this.#scroll(list, depthsOfPicture(list, helper), frames);
   }
 
   /**
    * The scrollbar below a strip belongs to its lists: whoever goes to the edge of the window means their end. Beside the screen a row is at
-   * the edge of the strip, which moves on meanwhile: the list that the row was over last may have gone out of sight. Whoever has gone past
-   * what else takes it is still there.
+   * the edge of the strip, which moves on meanwhile: the list that the row was over last may have gone out of sight. What else stands at that
+   * side of the screen has it also from those who have gone past it.
    */
   findPoint(point: Point): Point {
     const container = this.#container;
@@ -85,9 +83,10 @@ export class Autoscroll {
     const end = top + container.clientHeight;
     const edge = ontoDrawing(container, point).x;
     const isBeside = edge !== x && this.#isRow && this.#hasEntered;
-    const isOnScreen = isBeside && neighbourWith(container, document.elementFromPoint(x, y)) !== undefined;
-    const held = this.#taker ? ontoDrawing(this.#taker, point).x : edge;
-    return { x: isBeside && !isOnScreen ? held : x, y: end <= y && y < bottom ? end - 1 : y };
+    const side = ontoDrawing(container.parentElement ?? container, point).x;
+    const isAtOther = isBeside && neighbourWith(container, document.elementFromPoint(side, y)) !== undefined;
+    const held = isAtOther ? side : edge;
+    return { x: isBeside ? held : x, y: end <= y && y < bottom ? end - 1 : y };
   }
 
   #scroll(el: Element, depths: Depths, frames: number): void {

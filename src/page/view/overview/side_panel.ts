@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type SubView, View } from '../../base/halvoran/view';
+import type { DragSession } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
+import { originOf } from '../column/column_drag';
 import { taskDrag } from '../column/drag_kinds';
 
 export interface SidePanelOptions {
@@ -24,7 +26,10 @@ export class SidePanel extends View<{ opened: [] }> {
       const isOnButton = target instanceof Element && target.closest('.planner-side-toggle') !== null;
       if (isOnButton || !this.isOpen) this.setOpen(!this.isOpen);
     });
-    this.own(makeDropTarget(this.el, { accept: taskDrag, refuses: true }));
+    // Its own cards are at home here.
+    const isOwn = (drag: DragSession): boolean => this.el.contains(originOf(drag)?.el ?? null);
+    this.own(makeDropTarget(this.el, { accept: taskDrag, canDrop: isOwn }));
+    this.own(makeDropTarget(this.el, { accept: taskDrag, canDrop: (drag) => !isOwn(drag), refuses: true }));
     this.initTooltips();
   }
 

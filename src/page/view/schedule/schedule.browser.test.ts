@@ -138,13 +138,16 @@ test('a card gets its day from the someday column, and loses it there', async ()
   expect(task.get('dueAt')).toBeNull();
 });
 
-test('a card that is let go on the closed someday column keeps its day', async () => {
+test.each([
+  ['on the closed someday column', 20],
+  ['just past it', -8],
+])('a card that is let go %s keeps its day', async (_, x) => {
   const { aTask, show } = await start();
   const task = aTask('A', '2026-05-12');
   show();
   const mouse = new TestMouse();
   await mouse.press(cardOf(task));
-  await mouse.move(find('.planner-side'), 20);
+  await mouse.move({ x, y: 300 }, 4);
   await mouse.release();
   await expectNames('2026-05-12', ['A']);
   expect(task.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
