@@ -148,7 +148,11 @@ test.each(Object.entries(drawings))(
     await vi.waitUntil(() => view().top < before.top - 50);
     // Rings take only what lies on them. They go on until the pointer has left the edge.
     if (name === 'a radial map') {
-      for (let at: Point | undefined; !isEqual(at, place());) await mouse.move((at = place()));
+      await vi.waitUntil(async () => {
+        const at = place();
+        await mouse.move(at);
+        return isEqual(at, place());
+      });
     }
     await mouse.release();
     expect(writesOf(screen)).toBeGreaterThan(sent);
