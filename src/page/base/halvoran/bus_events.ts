@@ -19,6 +19,8 @@ export interface BusEvents {
   'router/navigate/back': [];
   /** Another thing lies over or beside the screen: `onScreen` tells what. */
   'screen:changed': [];
+  /** A panel has come in at an edge of the open board, or details where there were none. */
+  'board:narrowed': [];
   'entity/details/view': [entity: AnyEntity | undefined, options?: ContentOptions];
   'entity/details/close': [];
   /** Asks the shell to close the details panel. */

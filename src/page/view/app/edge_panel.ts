@@ -1,3 +1,4 @@
+import { Events } from '../../base/halvoran/events';
 import { noteOpening } from '../../base/overlay/openings';
 import { motionMs, slide } from '../../kit/slide';
 import type { App } from './app';
@@ -30,7 +31,10 @@ export class EdgePanel {
     this.app.focus.opens(this.el);
     noteOpening(this.el);
     this.el.inert = false;
-    return this.#move('opening', 'open', milliseconds, opened);
+    const isFirst = !this.app.regions.mainContentWrapper.classList.contains('has-edge-panel');
+    const duration = this.#move('opening', 'open', milliseconds, opened);
+    if (isFirst) Events.trigger('board:narrowed');
+    return duration;
   }
 
   close(closed: () => void, milliseconds = usualMs): number {

@@ -1,5 +1,5 @@
 import { Events } from '../../base/halvoran/events';
-import { askForSketch, onScreen, tellOnScreen } from '../../base/on_screen';
+import { askForSketch, tellOnScreen } from '../../base/on_screen';
 import type { App } from './app';
 import { askBeforeLoss } from './unsaved_drawing';
 
@@ -28,15 +28,12 @@ export function followRequests(app: App): void {
   app.listenTo(Events, 'menu/sidebar/opening', () => isSmall() && Events.trigger('people/sidebar/close'));
   app.listenTo(Events, 'people/sidebar/opening', makeRoom);
   app.listenToDom(window, 'resize', () => document.querySelector('#people-sidebar.is-extended') && makeRoom());
-  // So would a panel of the board beside the details: both menu and chat give way to these.
-  for (const event of ['boardPanel:opened', 'screen:changed'] as const) {
-    app.listenTo(Events, event, () => {
-      const hasBoth = (onScreen.details ?? onScreen.sidebar) && document.querySelector('.side-panel');
-      if (!hasBoth || !isSmall()) return;
-      makeRoom();
-      Events.trigger('people/sidebar/close');
-    });
-  }
+  // So would a panel of the board beside details: menu and chat give way to both.
+  app.listenTo(Events, 'board:narrowed', () => {
+    if (!isSmall() || !document.querySelector('.has-edge-panel .side-panel')) return;
+    makeRoom();
+    Events.trigger('people/sidebar/close');
+  });
   app.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
   app.listenTo(Events, 'people/sidebar/chat/replayOnboarding', () => sidePanels.onReplayChatOnboarding());
 

@@ -43,7 +43,7 @@ export abstract class SidePanel extends View {
     this.#opener = document.activeElement;
     boardFrame().append(this.el);
     this.initTooltips();
-    Events.trigger('boardPanel:opened');
+    Events.trigger('board:narrowed');
     return this.render();
   }
 
