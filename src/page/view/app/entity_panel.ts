@@ -91,8 +91,8 @@ export class EntityPanel {
     this.#tell();
     const { takesFocus, editorTabId } = options;
     if (takesFocus !== false) this.app.focus.enter(taskDetails, () => this.#view, takesFocus ?? Boolean(editorTabId));
-    // Both stand at the right edge, and it would lie over what was asked for. Not before the keys are here: it would give them to the map,
-    // where Delete means the branch.
+    // It stands at the same edge, and would lie over the details. With the keys still in it, it would give them to the map, where Delete means
+    // the branch: so it goes last.
     this.app.removeSidebar();
   }
 
