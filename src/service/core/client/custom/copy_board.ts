@@ -125,7 +125,7 @@ function copyProject(
     work.writeSilently(held('TASK', copy), patchedAttributes(attributesOf(copy), taskPlacePatches(work, copy)));
   }
   // The dates are the same, and so is which of the copier's reminders are over. Templates have none.
-  for (const reminder of isForTemplate ? [] : work.eachLinked('DATE_REMINDER.user', userId)) {
+  for (const reminder of isOpen ? [] : work.eachLinked('DATE_REMINDER.user', userId)) {
     const entityId = copier.idOf(reminder.entityId);
     if (!entityId) continue;
     const importantDateId = copier.idOf(reminder.data.importantDateId);
