@@ -180,10 +180,14 @@ export async function commentFromEachDoor(ann: Colleague, ben: Colleague): Promi
     await ann.type(`@${ben.person.fullname}`);
     await ann.find('option', new RegExp(ben.person.fullname)).click();
   };
+  const bell = ben.find('button', /^Notifications/);
+  const before = await bell.getAttribute('aria-label');
   await say(ann, 'keys', () => ann.press('Control+Enter'), mention);
 
   await ben.go('Home');
-  await ben.click(/^Notifications/);
+  // What comes while the list is open is only announced.
+  await expect.poll(() => bell.getAttribute('aria-label')).not.toBe(before);
+  await bell.click();
   await say(ben, 'bell', () =>
     ben
       .find('dialog', /^Notifications/)
