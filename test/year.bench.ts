@@ -102,6 +102,12 @@ const actions: readonly Action[] = [
   ['its chart', (page) => view(page, 'Gantt'), '.gantt-body .gantt-row'],
   ['its columns', (page) => view(page, 'Workflow'), '.task-board .pill-task'],
   ['details of a task', (page) => page.locator('.pill-task').first().click(press), '.task-sidebar'],
+  [
+    'the emoji',
+    (page) => page.getByRole('button', { name: 'Choose an emoji' }).last().click(press),
+    '.emoji-grid [data-emoji]',
+  ],
+  ['a group of emoji', (page) => page.locator('[data-show-group=flags]').click(press), '[data-emoji=checkered_flag]'],
   ['the home again', goHome, '#home-wrapper .board-rows li'],
   largeBoard,
   home,

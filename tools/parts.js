@@ -47,7 +47,10 @@ export const parts = {
     sources: ['src/service', 'src/shared'],
     config: nodeProgram('service', ['src/service/exports/exporter.ts']),
   },
-  page: { sources: ['src/page', 'src/shared', 'public', 'tools/start_chunks.js'], config: pageConfig },
+  page: {
+    sources: ['src/page', 'src/shared', 'public', 'tools/emoji/pictures.js', 'tools/start_chunks.js'],
+    config: pageConfig,
+  },
   /** The window layer's script beside the page. */
   shell: {
     sources: ['src/page/base/shell'],

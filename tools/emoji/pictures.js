@@ -1,10 +1,13 @@
-// The packaged pictures of emoji, served and built as /assets/emoji/svg/NAME.svg.
-import { copyFileSync, createReadStream, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+// The packaged pictures of emoji, served and built as /assets/emoji/svg/NAME.svg, and those of a group as /assets/emoji/group/GROUP.svg.
+import { copyFileSync, createReadStream, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const folder = join(import.meta.dirname, '../../node_modules/@twemoji/svg');
 const catalogue = join(import.meta.dirname, '../../src/page/base/emoji/catalogue.json');
-const address = 'assets/emoji/svg';
+const address = 'assets/emoji';
+
+/** @returns {Record<string, string[]>} */
+const readCatalogue = () => JSON.parse(readFileSync(catalogue, 'utf8'));
 
 export const listPictures = () =>
   readdirSync(folder).flatMap((name) => (name.endsWith('.svg') ? [name.slice(0, -'.svg'.length)] : []));
@@ -20,10 +23,8 @@ export function pictureName(emoji) {
 
 /** The pictures of all emoji in the catalogue, in all skin tones. */
 export function findUsedPictures() {
-  /** @type {Record<string, string[]>} */
-  const groups = JSON.parse(readFileSync(catalogue, 'utf8'));
   const bases = new Set(
-    Object.values(groups)
+    Object.values(readCatalogue())
       .flat()
       .flatMap((line) => {
         const [emoji = '', , , , , pair = ''] = line.split('|');
@@ -36,21 +37,40 @@ export function findUsedPictures() {
   });
 }
 
+/** Its pictures in one file, each under its name: every further file holds a page up, and slows it as long as it is open. @param {string} name */
+export function drawGroup(name) {
+  const symbols = (readCatalogue()[name] ?? []).map((line) => {
+    const picture = pictureName(line.split('|')[0] ?? '');
+    const [, drawing = ''] =
+      /^<svg[^>]*>(.*)<\/svg>\s*$/s.exec(readFileSync(join(folder, `${picture}.svg`), 'utf8')) ?? [];
+    // Those that have parts with names all begin at "a".
+    const named = drawing.replace(/(?<=\sid="|url\(#)/g, `${picture}-`);
+    return `<symbol id="${picture}" viewBox="0 0 36 36">${named}</symbol>`;
+  });
+  return `<svg xmlns="http://www.w3.org/2000/svg">${symbols.join('')}</svg>`;
+}
+
 /** Puts the pictures where the page looks for them. @returns {import('vite').Plugin} */
 export function emojiPictures() {
   return {
     name: 'emoji-pictures',
     configureServer(server) {
       server.middlewares.use(`/${address}`, (request, response, next) => {
-        const [, name] = /^\/([\da-f-]+\.svg)$/.exec(request.url ?? '') ?? [];
-        if (!name) return next();
+        const [, kind, name = ''] = /^\/(svg|group)\/([\da-z-]+)\.svg(?:\?|$)/.exec(request.url ?? '') ?? [];
+        if (!kind) return next();
         response.setHeader('Content-Type', 'image/svg+xml');
-        createReadStream(join(folder, name)).on('error', next).pipe(response);
+        if (kind === 'group') response.end(drawGroup(name));
+        else
+          createReadStream(join(folder, `${name}.svg`))
+            .on('error', next)
+            .pipe(response);
       });
     },
     writeBundle({ dir = '' }) {
-      const target = join(dir, address);
-      mkdirSync(target, { recursive: true });
+      const target = join(dir, address, 'svg');
+      const groups = join(dir, address, 'group');
+      for (const one of [target, groups]) mkdirSync(one, { recursive: true });
+      for (const name of Object.keys(readCatalogue())) writeFileSync(join(groups, `${name}.svg`), drawGroup(name));
       const present = new Set(readdirSync(target));
       for (const name of findUsedPictures()) {
         const file = `${name}.svg`;

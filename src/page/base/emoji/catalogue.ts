@@ -5,6 +5,7 @@ import groups from './catalogue.json';
 export interface Emoji {
   /** Its characters, as they are stored. */
   readonly native: string;
+  readonly group: EmojiGroup;
   /** The first one is written, between colons; the others are understood. */
   readonly names: readonly string[];
   readonly label: string;
@@ -50,6 +51,7 @@ function readCatalogue(): Catalogue {
       const [native = '', names = '', label = '', words = '', tones, pair] = line.split('|');
       const emoji: Emoji = {
         native,
+        group,
         names: names.split(' '),
         label,
         searched: searchable(` ${label} ${names.replaceAll('_', ' ')} ${words}`),
@@ -107,6 +109,13 @@ function pictureName(native: string): string {
 
 /** Where the picture of an emoji lies. Covers and avatars store this address. */
 export const emojiAddress = (native: string): string => `${conf.emojiPictures}/svg/${pictureName(native)}.svg`;
+
+/**
+ * Where it lies among the pictures of its group, which a page shows by hundreds. Browsers keep the file for a year: a group that has
+ * grown needs another address.
+ */
+export const emojiPlace = ({ group, native }: Emoji): string =>
+  `${conf.emojiPictures}/group/${group}.svg?${emojiOfGroup(group).length}#${pictureName(native)}`;
 
 export const isEmojiAddress = (address: string): boolean => address.startsWith(`${conf.emojiPictures}/`);
 

@@ -6,6 +6,7 @@ import {
   colonsOf,
   type Emoji,
   emojiAddress,
+  emojiPlace,
   type EmojiGroup,
   emojiGroups,
   emojiOfGroup,
@@ -37,11 +38,12 @@ const picture = (native: string): TemplateResult =>
   html`<img class="emoji" src=${emojiAddress(native)} alt=${native} draggable="false" />`;
 
 /** As text, which comes into the page several times quicker than a template for each cell. */
-const cells = (emoji: readonly Emoji[]): string =>
-  emoji
-    .map(({ native, label, names: [name = ''] }) => {
-      const image = `<img class="emoji" src="${escapeHtml(emojiAddress(native))}" alt="${native}" draggable="false">`;
-      return `<button type="button" tabindex="-1" title="${escapeHtml(label)}" data-emoji="${name}">${image}</button>`;
+const cells = (all: readonly Emoji[]): string =>
+  all
+    .map((emoji) => {
+      const { label, names } = emoji;
+      const image = `<svg class="emoji"><use href="${escapeHtml(emojiPlace(emoji))}"/></svg>`;
+      return `<button type="button" tabindex="-1" title="${escapeHtml(label)}" data-emoji="${names[0]}">${image}</button>`;
     })
     .join('');
 
@@ -73,7 +75,7 @@ export class EmojiGrid {
     this.el.addEventListener('keydown', (event) => this.#onKeyDown(event));
     this.#all.innerHTML = emojiGroups.map(emptyGroup).join('');
     this.#draw();
-    void this.#fillNearParts();
+    void this.#fillParts();
   }
 
   /** Begins anew, with all emoji and the caret in the search. */
@@ -130,30 +132,28 @@ export class EmojiGrid {
     </button>`;
   }
 
-  /** The pictures that one sees come first: hundreds of others would hold them up. */
-  async #fillNearParts(): Promise<void> {
+  /** What is in sight comes at once, the first of the other groups in pauses: a search shows emoji of each. */
+  async #fillParts(): Promise<void> {
     const fill = (part: HTMLElement): void => {
       const group = emojiGroups.find((name) => part.closest(`[data-group="${name}"]`));
       const from = Number(part.dataset['from']);
       if (group) part.innerHTML = cells(emojiOfGroup(group).slice(from, from + drawnAtOnce));
     };
-    const [first, ...others] = this.#all.querySelectorAll<HTMLElement>('.emoji-cells');
-    if (!first) return;
-    fill(first);
-    await Promise.allSettled(Array.from(first.querySelectorAll('img'), (image) => image.decode()));
-    await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => requestIdleCallback(resolve));
     const observer = new IntersectionObserver(
       (entries) => {
         for (const { isIntersecting, target } of entries) {
           if (!isIntersecting || !(target instanceof HTMLElement)) continue;
           observer.unobserve(target);
-          fill(target);
+          if (!target.childElementCount) fill(target);
         }
       },
       { root: this.#list, rootMargin: '400px' },
     );
-    for (const part of others) observer.observe(part);
+    for (const part of this.#all.querySelectorAll('.emoji-cells')) observer.observe(part);
+    for (const part of this.#all.querySelectorAll<HTMLElement>('[data-from="0"]')) {
+      if (!part.childElementCount) fill(part);
+      await new Promise((resolve) => requestIdleCallback(resolve));
+    }
   }
 
   #search(query: string): void {
