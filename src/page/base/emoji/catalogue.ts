@@ -110,12 +110,15 @@ function pictureName(native: string): string {
 /** Where the picture of an emoji lies. Covers and avatars store this address. */
 export const emojiAddress = (native: string): string => `${conf.emojiPictures}/svg/${pictureName(native)}.svg`;
 
+/** The name of this script, which changes with the catalogue. */
+const edition = import.meta.url.replace(/^.*\//, '');
+
 /**
- * Where it lies among the pictures of its group, which a page shows by hundreds. Browsers keep the file for a year: a group that has
- * grown needs another address.
+ * Where it lies among the pictures of its group, which a page shows by hundreds. Browsers keep the file for a year: that of another
+ * catalogue needs another address.
  */
 export const emojiPlace = ({ group, native }: Emoji): string =>
-  `${conf.emojiPictures}/group/${group}.svg?${emojiOfGroup(group).length}#${pictureName(native)}`;
+  `${conf.emojiPictures}/group/${group}.svg?${edition}#${pictureName(native)}`;
 
 export const isEmojiAddress = (address: string): boolean => address.startsWith(`${conf.emojiPictures}/`);
 

@@ -42,7 +42,7 @@ const cells = (all: readonly Emoji[]): string =>
   all
     .map((emoji) => {
       const { label, names } = emoji;
-      const image = `<svg class="emoji"><use href="${escapeHtml(emojiPlace(emoji))}"/></svg>`;
+      const image = `<svg class="emoji" aria-hidden="true"><use href="${escapeHtml(emojiPlace(emoji))}"/></svg>`;
       return `<button type="button" tabindex="-1" title="${escapeHtml(label)}" data-emoji="${names[0]}">${image}</button>`;
     })
     .join('');
@@ -57,6 +57,13 @@ const emptyGroup = (group: EmojiGroup): string => {
     return `<div class="emoji-cells" data-from="${from}" style="--rows: ${rows}"></div>`;
   });
   return `<section data-group="${group}" aria-label="${title}"><h3>${title}</h3>${parts.join('')}</section>`;
+};
+
+const fill = (part: HTMLElement): void => {
+  const group = emojiGroups.find((name) => part.closest(`[data-group="${name}"]`));
+  if (!group || part.childElementCount) return;
+  const from = Number(part.dataset['from']);
+  part.innerHTML = cells(emojiOfGroup(group).slice(from, from + drawnAtOnce));
 };
 
 /** All emoji by group, with a search. It calls `onPick` and leaves it to its owner to close. */
@@ -134,24 +141,19 @@ export class EmojiGrid {
 
   /** What is in sight comes at once, the first of the other groups in pauses: a search shows emoji of each. */
   async #fillParts(): Promise<void> {
-    const fill = (part: HTMLElement): void => {
-      const group = emojiGroups.find((name) => part.closest(`[data-group="${name}"]`));
-      const from = Number(part.dataset['from']);
-      if (group) part.innerHTML = cells(emojiOfGroup(group).slice(from, from + drawnAtOnce));
-    };
     const observer = new IntersectionObserver(
       (entries) => {
         for (const { isIntersecting, target } of entries) {
           if (!isIntersecting || !(target instanceof HTMLElement)) continue;
           observer.unobserve(target);
-          if (!target.childElementCount) fill(target);
+          fill(target);
         }
       },
       { root: this.#list, rootMargin: '400px' },
     );
     for (const part of this.#all.querySelectorAll('.emoji-cells')) observer.observe(part);
     for (const part of this.#all.querySelectorAll<HTMLElement>('[data-from="0"]')) {
-      if (!part.childElementCount) fill(part);
+      fill(part);
       await new Promise((resolve) => requestIdleCallback(resolve));
     }
   }
@@ -199,7 +201,7 @@ export class EmojiGrid {
   #onKeyDown(event: KeyboardEvent): void {
     const { target, key } = event;
     if (event.isComposing || !(target instanceof HTMLElement)) return;
-    const rows = this.#rows();
+    const rows = this.#rowsNear(target);
     const isSearch = target === this.#field;
     const first = rows[0]?.[0];
     if (isSearch && key === 'Enter' && this.#query.trim() && first) this.#pick(first);
@@ -217,10 +219,13 @@ export class EmojiGrid {
     event.stopPropagation();
   }
 
-  #rows(): HTMLElement[][] {
-    const groups = [...this.el.querySelectorAll('.emoji-cells')];
-    return groups.flatMap((group) => {
-      const cells = [...group.querySelectorAll('button')];
+  /** Those of the part that has the focus and of its neighbours, or the first. A key that is held down comes before the pictures. */
+  #rowsNear(focused: HTMLElement): HTMLElement[][] {
+    const parts = [...this.el.querySelectorAll<HTMLElement>('.emoji-cells')];
+    const index = parts.findIndex((part) => part.contains(focused));
+    return parts.slice(Math.max(index - 1, 0), index + 2).flatMap((part) => {
+      fill(part);
+      const cells = [...part.querySelectorAll('button')];
       return Array.from({ length: Math.ceil(cells.length / columns) }, (_, row) =>
         cells.slice(row * columns, (row + 1) * columns),
       );

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
+import { emojiGroups, emojiOfGroup } from '../../base/emoji/catalogue';
 import '../../css/index.css';
 import { EmojiPicker, type EmojiPickerProps } from './emoji_picker';
 
@@ -48,6 +49,18 @@ test('arrows walk through the groups, over short rows and back to the search', a
   expect(labels).toEqual([rows[0], rows[1], rows[10], rows[9], rows[8], null, null]);
   await userEvent.keyboard('{Escape}');
   expect(told).toEqual(['SHOWN', 'HIDDEN']);
+});
+
+test('a key that is held down leaves out no row, however late the pictures come', async () => {
+  picker.mount(place, props);
+  picker.showEmojiPicker();
+  await vi.waitFor(() => expect(document.querySelector('[data-group=flags] button')).not.toBeNull());
+  const rows = emojiGroups.flatMap((group) => emojiOfGroup(group).filter((_, index) => index % 9 === 0));
+  const met = rows.map(() => {
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
+    return document.activeElement?.getAttribute('data-emoji');
+  });
+  expect(met).toEqual(rows.map(({ names }) => names[0]));
 });
 
 test('one that is always open stays open', async () => {
