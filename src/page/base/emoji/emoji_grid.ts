@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
@@ -101,6 +101,8 @@ export class EmojiGrid {
 
   #draw(): void {
     const isSearching = this.#query.trim() !== '';
+    // It takes no room, but is still laid out when it comes back.
+    this.#all.style.contentVisibility = isSearching ? 'hidden' : '';
     render(
       html`
         <label class="search-field">
@@ -119,7 +121,9 @@ export class EmojiGrid {
         <nav class="emoji-groups" aria-label=${i18n.getSingular('Emoji groups')} ?hidden=${isSearching}>
           ${emojiGroups.map((group) => this.#drawTab(group))}
         </nav>
-        <div class="emoji-list" @scroll=${() => this.#onScroll()}>${isSearching ? this.#found : this.#all}</div>
+        <div class="emoji-list" @scroll=${() => this.#onScroll()}>
+          ${this.#all}${isSearching ? this.#found : nothing}
+        </div>
       `,
       this.el,
     );
@@ -221,7 +225,8 @@ export class EmojiGrid {
 
   /** Those of the part that has the focus and of its neighbours, or the first. A key that is held down comes before the pictures. */
   #rowsNear(focused: HTMLElement): HTMLElement[][] {
-    const parts = [...this.el.querySelectorAll<HTMLElement>('.emoji-cells')];
+    const shown = this.#query.trim() ? this.#found : this.#all;
+    const parts = [...shown.querySelectorAll<HTMLElement>('.emoji-cells')];
     const index = parts.findIndex((part) => part.contains(focused));
     return parts.slice(Math.max(index - 1, 0), index + 2).flatMap((part) => {
       fill(part);
