@@ -111,14 +111,14 @@ function pictureName(native: string): string {
 export const emojiAddress = (native: string): string => `${conf.emojiPictures}/svg/${pictureName(native)}.svg`;
 
 /** The name of this script, which changes with the catalogue. */
-const edition = import.meta.url.replace(/^.*\//, '');
+const edition = (): string => import.meta.url.replace(/^.*\//, '');
 
 /**
  * Where it lies among the pictures of its group, which a page shows by hundreds. Browsers keep the file for a year: that of another
  * catalogue needs another address.
  */
 export const emojiPlace = ({ group, native }: Emoji): string =>
-  `${conf.emojiPictures}/group/${group}.svg?${edition}#${pictureName(native)}`;
+  `${conf.emojiPictures}/group/${group}.svg?${edition()}#${pictureName(native)}`;
 
 export const isEmojiAddress = (address: string): boolean => address.startsWith(`${conf.emojiPictures}/`);
 
