@@ -41,8 +41,7 @@ export function findUsedPictures() {
 export function drawGroup(name) {
   const symbols = (readCatalogue()[name] ?? []).map((line) => {
     const picture = pictureName(line.split('|')[0] ?? '');
-    const [, drawing = ''] =
-      /^<svg[^>]*>(.*)<\/svg>\s*$/s.exec(readFileSync(join(folder, `${picture}.svg`), 'utf8')) ?? [];
+    const drawing = readFileSync(join(folder, `${picture}.svg`), 'utf8').replace(/^<svg[^>]*>|<\/svg>\s*$/g, '');
     // Those that have parts with names all begin at "a".
     const named = drawing.replace(/(?<=\sid="|url\(#)/g, `${picture}-`);
     return `<symbol id="${picture}" viewBox="0 0 36 36">${named}</symbol>`;
