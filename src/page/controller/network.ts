@@ -2,7 +2,8 @@ import type { AnswerOf } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { readClockSetting, storeLocalServerTimeDifference } from '../base/server_time/server_time';
-import type { ApiResult } from '../sync/service_types';
+import { answerTo } from '../sync/answer';
+import type { ApiResult, RequestHandle } from '../sync/service_types';
 import { PubnubClient } from '../sync/pubnub_client';
 import type { Session } from './session';
 
@@ -10,6 +11,8 @@ import type { Session } from './session';
 export const indicatorDelayMs = 1000;
 const firstStatusWaitMs = 1000;
 const longestStatusWaitMs = 30_000;
+/** So many connections a browser keeps to one service. */
+const mostConnections = 6;
 
 /** Each change is an object of its own: what waits for the end of one sees that it is over, even if the same came again. */
 interface State {
@@ -26,6 +29,7 @@ export class Network {
   #polling: { cancelWait?: () => void } | undefined;
   #stream: PubnubClient | undefined;
   #needsNews = true;
+  #isRenewing = false;
 
   constructor(private readonly session: Session) {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
@@ -39,6 +43,8 @@ export class Network {
       this,
     );
     Events.on('pubnub_client/lost', () => this.setAppOffline(), this);
+    Events.on('pubnub_client/silent', () => void this.#renew(), this);
+    Events.on('computer:woke', () => void this.#renew(), this);
     session.own(() => {
       Events.off(undefined, undefined, this);
       this.stopPolling();
@@ -167,6 +173,35 @@ export class Network {
     const estimate = serverTime + Math.floor((performance.now() - askedAt) / 2);
     console.log('CTRL: server time', new Date(estimate).toISOString());
     storeLocalServerTimeDifference(Date.now() - estimate, setting);
+  }
+
+  /** Whatever is open may have died without being closed: then it is silent for ever, and what waits for it begins anew. */
+  async #renew(): Promise<void> {
+    const state = this.#state;
+    if (!this.#isOpen || this.#isRenewing) return;
+    console.log('CTRL: renewing connections');
+    this.#isRenewing = true;
+    this.session.outboundMessageManager.stop();
+    const isAnswered = await this.session.during(this.#askOverAllConnections());
+    this.#isRenewing = false;
+    if (this.#state !== state) return;
+    if (!isAnswered) {
+      this.setAppOffline();
+      return;
+    }
+    if (this.#needsNews) this.#stream?.connect();
+    this.setAppOnline();
+    Events.trigger('network:renewed');
+  }
+
+  /** A browser would try its dead connections one after another, each for as long as a request may take. Asked for all at once, they end. */
+  async #askOverAllConnections(): Promise<boolean> {
+    const open = new Set<RequestHandle>();
+    const { api } = this.session.service;
+    const questions = Array.from({ length: mostConnections }, () => answerTo((done) => api.status(done), open));
+    const { status } = await Promise.race(questions);
+    for (const question of open) question.abort();
+    return status !== 0;
   }
 
   /** Not before all is here that was stored: what is sent and taken follows from it. */

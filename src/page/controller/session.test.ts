@@ -555,6 +555,22 @@ it('goes offline when nothing answers, and online again, in step with its clock,
   Events.off(undefined, undefined, session);
 });
 
+it('sends again after a sleep what hangs, past all the connections that have died meanwhile', async () => {
+  const { session } = await start();
+  await settled(session);
+  const isSilent = (): RequestHandle => ({ abort: () => undefined });
+  const sync = vi.spyOn(service.api, 'sync').mockImplementationOnce(isSilent);
+  const status = vi.spyOn(service.api, 'status');
+  for (let connection = 0; connection < 5; connection++) status.mockImplementationOnce(isSilent);
+  const renewed = vi.fn<() => void>();
+  Events.once('network:renewed', renewed);
+  addBoard(session, 'Garden');
+  await vi.waitFor(() => expect(sync).toHaveBeenCalledOnce());
+  Events.trigger('computer:woke');
+  await settled(session);
+  expect([renewed.mock.calls.length, session.network.isOnline]).toEqual([1, true]);
+});
+
 it('tells without a connection that some data can not be shown, and shows it once the service answers', async () => {
   const { session: first } = await start();
   addBoard(first, 'Garden');

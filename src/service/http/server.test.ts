@@ -237,7 +237,7 @@ describe('signing in', () => {
     const ann = await service.signUp('ann');
     const stream = await fetch(`${service.url}/realtime/channels/${ann.channelId}?key=x`);
     await ann.post('/auth/logout', {});
-    expect(await stream.text()).toBe(': open\n\n');
+    expect(await stream.text()).toBe('event: alive\ndata:\n\n');
     expect((await ann.get('/api/v2/messages?start=1')).status).toBe(401);
     expect((await fetch(`${service.url}/realtime/channels/${ann.channelId}?key=x`)).status).toBe(404);
   });

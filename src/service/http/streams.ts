@@ -3,7 +3,9 @@ import { type Core, numbered, type Session } from '../core/core';
 import type { Delivery } from '../core/work';
 
 const maxWholeBytes = 32 * 1024;
-const aliveEveryMs = 25_000;
+const aliveEveryMs = 15_000;
+/** An event of its own: a page can't hear a comment. */
+const sign = 'event: alive\ndata:\n\n';
 /** How much is written ahead for a client that still reads. */
 const bytesAtOnce = 256 * 1024;
 /** A page has one, and for a moment the one that it has lost. A new one ends the oldest. */
@@ -39,7 +41,7 @@ export class Streams {
   constructor(core: Core) {
     this.#core = core;
     this.#timer = setInterval(() => {
-      for (const { response } of this.#all()) if (!response.writableNeedDrain) response.write(': alive\n\n');
+      for (const { response } of this.#all()) if (!response.writableNeedDrain) response.write(sign);
     }, aliveEveryMs);
     this.#timer.unref();
   }
@@ -51,7 +53,7 @@ export class Streams {
       'Cache-Control': 'no-store',
       'X-Accel-Buffering': 'no',
     });
-    response.write(': open\n\n');
+    response.write(sign);
     const stream = { session, response, number: Math.min(after, this.#core.lastNumber(session.userId)) };
     const streams = this.#byUser.get(session.userId) ?? new Set();
     this.#byUser.set(session.userId, streams.add(stream));

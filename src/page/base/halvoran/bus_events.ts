@@ -83,11 +83,15 @@ export interface BusEvents {
   'stores:failing': [reason: DataFaultKind | undefined];
   /** Whether there are edits that are neither on this disk nor with the service. */
   'edits:unsafe': [isAnyUnsafe: boolean];
+  /** Whether files are being uploaded that nothing names yet: they would end with this page. */
+  'files:on-the-way': [isAny: boolean];
   'app:visibility': [isVisible: boolean];
   /** The window is about to go: what waits for a pause in the typing must be written now. */
   'app:closing': [];
   /** The local clock was set, or the computer has slept: the service has to be asked for its time again. */
   'clock:set': [];
+  /** The computer, or this page, has stood still for a while. */
+  'computer:woke': [];
   /** A new calendar day has begun, or the computer woke up in one, or in another time zone: dates and times are read otherwise. */
   'day:changed': [today: string];
   'alert/actionWillCloseView': [answer: (shouldGoOn: boolean) => void];
@@ -109,6 +113,10 @@ export interface BusEvents {
   'pubnub_client/connect': [];
   'pubnub_client/disconnect': [];
   'pubnub_client/lost': [];
+  /** The stream gives no sign of life, and no error either. */
+  'pubnub_client/silent': [];
+  /** The service answers over new connections: what still waits for an answer over an older one may wait for ever. */
+  'network:renewed': [];
   'auth/logout': [];
   'api/400': [response: ApiResult];
   'api/401': [response?: ApiResult];
