@@ -1,4 +1,4 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
 import {
   createReadStream,
   createWriteStream,
@@ -13,7 +13,7 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import busboy from 'busboy';
-import { minuteMs } from '../../shared/days';
+import { dayMs, hourMs, minuteMs } from '../../shared/days';
 import { localServiceOrigin } from '../../shared/desktop_conf';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Core } from '../core/core';
@@ -23,7 +23,10 @@ import { invalid, notFound, Refusal } from '../core/refusal';
 import { pointsOf } from './picture_size';
 
 export const uploadByteLimit = 100 * 1024 * 1024;
-const locationMs = 15 * minuteMs;
+/** Many large files wait for each other, and one whose line breaks is sent again. */
+const locationMs = dayMs;
+/** A post whose line has died without being closed says nothing any more. */
+const silentMs = 2 * minuteMs;
 const signatureMs = 10 * minuteMs;
 
 export const uploadsPath = `${servicePrefixes.api}/uploads/`;
@@ -42,6 +45,7 @@ export class FileStore {
   readonly #folder: string;
   /** Uploads on their way. What a killed process leaves there nobody waits for. */
   readonly #unfinished: string;
+  #tidyAt = 0;
 
   constructor(core: Core, folder: string) {
     this.#core = core;
@@ -51,7 +55,7 @@ export class FileStore {
     mkdirSync(this.#unfinished, { mode: 0o700 });
   }
 
-  /** A place for one file of one size, good for one post within a quarter of an hour. */
+  /** A place for one file of one size. */
   newLocation(file: StoredFile): { uploadId: string; url: string } {
     if (file.size > uploadByteLimit) throw new Refusal(400, 'FILESIZE_TOO_LARGE', { uploadByteLimit });
     const { storage, environment } = this.#core;
@@ -60,33 +64,58 @@ export class FileStore {
     const uploadId = randomBytes(24).toString('hex');
     const location: Location = { ...file, fileId, until: now + locationMs };
     storage.transaction(() => {
-      for (const { key, text } of storage.findRecords('upload', '')) {
-        if ((JSON.parse(text) as Location).until < now) storage.writeRecord('upload', key, undefined);
-      }
+      if (now > this.#tidyAt) this.#forgetLocations(now);
       storage.writeRecord('upload', uploadId, JSON.stringify(location));
     });
     return { uploadId, url: this.addressOf(fileId, file.name) };
   }
 
-  async receive(uploadId: string, request: IncomingMessage): Promise<void> {
+  /** Thousands may wait: they are not all read for each new one. */
+  #forgetLocations(now: number): void {
     const { storage } = this.#core;
-    const text = storage.readRecord('upload', uploadId);
+    this.#tidyAt = now + hourMs;
+    for (const { key, text } of storage.findRecords('upload', '')) {
+      if ((JSON.parse(text) as Location).until < now) storage.writeRecord('upload', key, undefined);
+    }
+  }
+
+  #findLocation(uploadId: string): Location | undefined {
+    const text = this.#core.storage.readRecord('upload', uploadId);
     const location = text === undefined ? undefined : (JSON.parse(text) as Location);
-    if (!location || location.until < Date.now()) throw notFound();
-    // Spent with the first post, whatever becomes of it.
-    storage.writeRecord('upload', uploadId, undefined);
+    return location && location.until > Date.now() ? location : undefined;
+  }
+
+  /** After a break of the line the same file comes again, while the first post may still hang, or was stored without an answer. */
+  async receive(uploadId: string, request: IncomingMessage): Promise<void> {
+    const location = this.#findLocation(uploadId);
+    if (!location) throw notFound();
     const { fileId, userId, name, size: wanted, contentType, isPublic } = location;
     const file: StoredFile = { userId, name, size: wanted, contentType, isPublic };
-    const partial = join(this.#unfinished, fileId);
+    const partial = join(this.#unfinished, randomUUID());
+    request.setTimeout(silentMs);
     try {
       const size = await writeFilePart(request, partial, file.size);
       if (size !== file.size) throw invalid('filesize');
+      if (this.find(fileId)) return;
+      // Given up meanwhile.
+      if (!this.#findLocation(uploadId)) throw notFound();
       renameSync(partial, this.#pathOf(fileId));
-    } catch (error) {
+    } finally {
       rmSync(partial, { force: true });
-      throw error;
     }
-    storage.writeRecord('file', fileId, JSON.stringify(file));
+    this.#core.storage.writeRecord('file', fileId, JSON.stringify(file));
+  }
+
+  /** Its owner has given the file up. What is attached to something by now stays. */
+  discard(uploadId: string): void {
+    const { storage } = this.#core;
+    const location = this.#findLocation(uploadId);
+    if (!location) return;
+    const { fileId } = location;
+    storage.writeRecord('upload', uploadId, undefined);
+    if (!this.find(fileId) || storage.findRecords('file-place', `${fileId}/`).length > 0) return;
+    storage.writeRecord('file', fileId, undefined);
+    rmSync(this.#pathOf(fileId), { force: true });
   }
 
   /** Keeps a file that the service has made, and answers its address. */

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { readdirSync, rmSync } from 'node:fs';
-import { get, type IncomingMessage } from 'node:http';
+import { get, type IncomingMessage, request as send } from 'node:http';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { dayMs } from '../../shared/days';
 import { StorageFault } from '../core/storage';
 import { ann, bob, service } from '../test_people';
 import { type Json, set, type TestClient } from '../test_service';
@@ -88,7 +89,7 @@ test('a file is read by those who see what it is attached to, for some minutes',
   expect((await read(String(closed.body['newUrl']))).status).toBe(404);
 
   const { form } = await locate('late');
-  vi.setSystemTime(Date.now() + 16 * 60_000);
+  vi.setSystemTime(Date.now() + dayMs);
   onTestFinished(() => void vi.useRealTimers());
   expect([(await read(String(body['url']))).status, await post(form, 'late')]).toEqual([404, 404]);
 });
@@ -227,9 +228,38 @@ test('a long name may end in the middle of a character', async () => {
   expect((await read(url)).status).toBe(200);
 });
 
-test('a place for a file takes one post of the size that was asked for', async () => {
-  const { form } = await locate('12345');
-  expect([await post(form, '12345'), await post(form, '12345')]).toEqual([204, 404]);
+test('a file that is sent again while its first post hangs, or has lost its answer, is stored once', async () => {
+  const { url, form } = await locate('hello', { public: true });
+  const before = readdirSync(service.uploads, { recursive: true }).length;
+  const first = send(form.url, { method: 'POST', headers: { 'Content-Type': 'multipart/form-data; boundary=x' } });
+  first.write('--x\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nhe');
+  const unfinished = (): string[] => readdirSync(join(service.uploads, 'unfinished'));
+  await vi.waitFor(() => expect(unfinished()).toHaveLength(1));
+  expect([await post(form, 'hello'), await post(form, 'hello')]).toEqual([204, 204]);
+  first.end('llo\r\n--x--\r\n');
+  const [answer] = (await once(first, 'response')) as [IncomingMessage];
+  expect([answer.statusCode, await (await read(url)).text(), unfinished()]).toEqual([204, 'hello', []]);
+  // The file, perhaps in a new folder.
+  expect(readdirSync(service.uploads, { recursive: true }).length - before).toBeLessThan(3);
+});
+
+test('nothing stays of a file that is given up, unless it is attached to something', async () => {
+  const files = (): string[] =>
+    readdirSync(service.uploads, { recursive: true })
+      .map(String)
+      .filter((path) => path.length > 36);
+  const before = files();
+  const [unwanted, wanted] = [await locate('hello'), await locate('hello')];
+  for (const { form } of [unwanted, wanted]) expect(await post(form, 'hello')).toBe(204);
+  await ann.createTask({ name: 'Read', attachments: [{ _id: randomUUID(), filename: 'a.txt', url: wanted.url }] });
+  for (const { form } of [unwanted, wanted]) {
+    expect((await fetch(`${form.url}/discard`, { method: 'POST' })).status).toBe(204);
+    expect(await post(form, 'hello')).toBe(404);
+  }
+  expect(files()).toHaveLength(before.length + 1);
+});
+
+test('a place for a file takes only the size that was asked for', async () => {
   for (const content of ['1234', '123456']) expect(await post((await locate('12345')).form, content)).toBe(422);
   const large = await ann.post('/api/v2/upload-locations', {
     filename: 'x',

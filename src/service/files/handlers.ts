@@ -115,7 +115,9 @@ export function serveFiles(files: FileStore) {
   return async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean> => {
     const { pathname, searchParams } = url;
     if (request.method === 'POST' && pathname.startsWith(uploadsPath)) {
-      await files.receive(pathname.slice(uploadsPath.length), request);
+      const [uploadId = '', action] = pathname.slice(uploadsPath.length).split('/');
+      if (action === 'discard') files.discard(uploadId);
+      else await files.receive(uploadId, request);
       send(response, 204);
       return true;
     }

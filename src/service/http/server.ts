@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { faultOf } from '../../shared/data_faults';
+import { hourMs, minuteMs } from '../../shared/days';
 import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { denied, Refusal } from '../core/refusal';
@@ -225,10 +226,11 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
       request.resume();
     });
   });
-  // Nobody needs longer for the largest request from the same machine.
-  server.requestTimeout = 60_000;
-  // Counted from the answer on, which may come before the rest of a refused request.
-  server.keepAliveTimeout = server.requestTimeout;
+  // The largest file over a slow line: 100 MB at a quarter of a megabit a second.
+  server.requestTimeout = hourMs;
+  server.headersTimeout = minuteMs;
+  // A client whose line has died meanwhile would ask again over a connection from before.
+  server.keepAliveTimeout = 5000;
   server.on('clientError', (_, socket) => {
     if (socket.writable) socket.end('HTTP/1.1 400 \r\nConnection: close\r\n\r\n');
   });

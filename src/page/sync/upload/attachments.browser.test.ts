@@ -5,6 +5,7 @@ import type { Task } from '../../model/task';
 import type { ApiResult, Done } from '../service_types';
 import { UploadAttachments, type UploadCallback, type UploadOptions, type UploadStore } from './attachments';
 import { DuplicateTarget } from './duplicate_target';
+import { hasFilesOnTheWay } from './on_the_way';
 import { createFileForExtraSize } from './picture_copy';
 import { UploadTaskAttachments } from './task_attachments';
 
@@ -28,6 +29,9 @@ class Storage {
   finish(status = 204): void {
     this.status = status;
     this.#end();
+  }
+  abort(): void {
+    this.finish(0);
   }
 }
 
@@ -121,12 +125,18 @@ it('drops only the file that fails, also when it is the last one', async () => {
 
 it('tells a connection that broke from an error of the service', async () => {
   const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
-  for (const [index, status] of [0, 500].entries()) {
-    start(uploader, { file: text('a.txt') });
+  start(uploader, { file: text('a.txt') });
+  // After the first break it is sent again.
+  for (const index of [0, 1]) {
     await posted(index + 1);
-    Storage.posts[index]?.finish(status);
-    await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(index + 1));
+    expect(alertError).not.toHaveBeenCalled();
+    Storage.posts[index]?.finish(0);
   }
+  await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(1));
+  start(uploader, { file: text('a.txt') });
+  await posted(3);
+  Storage.posts[2]?.finish(500);
+  await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(2));
   answer = () => ({ status: 0 });
   start(uploader, { file: text('a.txt') });
   await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(3));
@@ -136,6 +146,44 @@ it('tells a connection that broke from an error of the service', async () => {
   expect(alertError.mock.calls.join()).toMatch(
     /^The upload was broken off.*An unknown error.*There is no connection.*The disk .* is full/,
   );
+});
+
+it('leaves connections to the rest of the program: the fourth file waits, but for a small one', async () => {
+  const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
+  const film = (name: string): File => new File([new Uint8Array(3_000_000)], name);
+  for (const name of ['1', '2', '3', '4']) start(uploader, { file: film(name) });
+  await posted(3);
+  start(uploader, { file: text('small') });
+  await posted(4);
+  expect(Storage.posts.map(({ file }) => file?.name)).toEqual(['1', '2', '3', 'small']);
+  Storage.posts[3]?.finish();
+  Storage.posts[0]?.finish();
+  await posted(5);
+  expect(Storage.posts[4]?.file?.name).toBe('4');
+  for (const post of Storage.posts) post.finish();
+  await vi.waitFor(() => expect(hasFilesOnTheWay()).toBe(false));
+});
+
+it('breaks off what is cancelled, takes back what was stored of it, and tells nobody of a failure', async () => {
+  const discarded = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
+  const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
+  const cancel = new AbortController();
+  const callback = start(uploader, {
+    file: await picture(10, 10, 'a.png'),
+    generateThumbnail: true,
+    signal: cancel.signal,
+  });
+  await posted(1);
+  Storage.posts[0]?.finish();
+  await posted(2);
+  cancel.abort();
+  await vi.waitFor(() => expect(callback).toHaveBeenCalled());
+  expect([callback.mock.calls[0]?.[1], alertError.mock.calls.length, hasFilesOnTheWay()]).toEqual([
+    undefined,
+    0,
+    false,
+  ]);
+  expect(discarded.mock.calls.map(([address]) => address)).toEqual(['storage/discard', 'storage/discard']);
 });
 
 it('leaves it to the service access to say that a file is too large', async () => {

@@ -12,7 +12,8 @@ import type { AnyEntity, EntityStore } from '../../collection/entities';
 import type { API } from '../api/api';
 import type { ApiResult } from '../service_types';
 import { createFileForExtraSize, type ImageFileSize, type PictureCopy } from './picture_copy';
-import { UploadFailure, uploadFileToS3, wordFailure } from './util';
+import { noteOnTheWay } from './on_the_way';
+import { discardUpload, UploadFailure, uploadFileToS3, uploadInTurn, wordFailure } from './util';
 
 export interface UploadStore extends EntityStore {
   getAPI(): Pick<API, 'getUploadLocation' | 'duplicateAttachment'>;
@@ -32,6 +33,8 @@ export interface UploadOptions {
   publicUpload?: boolean;
   /** Hears how much of the file has been sent, from 0 to 100. */
   onProgress?: (percent: number) => void;
+  /** Breaks the upload off. Nothing of the file stays, also when it was stored already. */
+  signal?: AbortSignal;
 }
 
 export type UploadCallback = (error: Error | null, attachment?: AttachmentEntry) => void;
@@ -42,6 +45,8 @@ export interface UploadInProgress {
   progress: number;
   done: boolean;
   readonly options: UploadOptions;
+  /** Called once the file has its place, or has failed. */
+  readonly end: () => void;
   /** What the storage and the copies say about the file so far. */
   fields: { url: string; thumbnailUrl: string | null; [sizeField: string]: string | number | null };
 }
@@ -79,7 +84,8 @@ export class UploadAttachments {
 
   upload(options: UploadOptions, callback?: UploadCallback): void {
     const { file } = options;
-    const upload = { file, progress: 0, done: false, options, fields: { url: '', thumbnailUrl: null } };
+    const fields = { url: '', thumbnailUrl: null };
+    const upload = { file, progress: 0, done: false, options, end: noteOnTheWay(), fields };
     const id = crypto.randomUUID();
     this.#uploads.set(id, upload);
     this.#showProgress();
@@ -101,9 +107,12 @@ export class UploadAttachments {
     const { user } = this.entityManager;
     upload.done = !failure;
     // The other files are still wanted.
-    if (failure || !user) this.#uploads.delete(id);
+    if (failure || !user) {
+      this.#uploads.delete(id);
+      upload.end();
+    }
     if (!user) return;
-    if (failure) tellFailure(failure);
+    if (failure && !upload.options.signal?.aborted) tellFailure(failure);
     try {
       if (failure) callback?.(failure);
       else callback?.(null, entryOf(id, upload, { addedBy: user.id, addedAt: serverNow() }));
@@ -115,26 +124,31 @@ export class UploadAttachments {
   /** One file after the other, the chosen one first. */
   async #store(upload: UploadInProgress): Promise<void> {
     const { file, fields, options } = upload;
-    const copies = await copiesOf(options);
-    fields.url = await this.#post(file, options, (event) => {
-      if (event.lengthComputable) upload.progress = (event.loaded / event.total) * 100;
-      else console.log('VIEW:ATTACHMENT: cannot compute percent');
-      options.onProgress?.(upload.progress);
+    const { signal } = options;
+    // One that is too large is refused at once: drawing its copies would hold up the page.
+    const place = await this.#findPlace(file, options);
+    await uploadInTurn(file.size, async () => {
+      signal?.throwIfAborted();
+      const copies = await copiesOf(options);
+      const progressCallback = (event: ProgressEvent): void => {
+        if (event.lengthComputable) upload.progress = (event.loaded / event.total) * 100;
+        else console.log('VIEW:ATTACHMENT: cannot compute percent');
+        options.onProgress?.(upload.progress);
+      };
+      await uploadFileToS3({ file, form: place.form, progressCallback, signal });
+      fields.url = place.url;
+      for (const [{ urlProperty, dimensionProperties }, copy] of copies) {
+        const { url, form } = await this.#findPlace(copy.file, options);
+        await uploadFileToS3({ file: copy.file, form, signal });
+        fields[urlProperty] = url;
+        if (!dimensionProperties) continue;
+        fields[dimensionProperties.height] = copy.height;
+        fields[dimensionProperties.width] = copy.width;
+      }
     });
-    for (const [{ urlProperty, dimensionProperties }, copy] of copies) {
-      fields[urlProperty] = await this.#post(copy.file, options);
-      if (!dimensionProperties) continue;
-      fields[dimensionProperties.height] = copy.height;
-      fields[dimensionProperties.width] = copy.width;
-    }
   }
 
-  /** Answers the address that the file has from now on. */
-  async #post(
-    file: File,
-    { publicUpload = false }: UploadOptions,
-    progressCallback?: (event: ProgressEvent) => void,
-  ): Promise<string> {
+  async #findPlace(file: File, { publicUpload = false, signal }: UploadOptions): Promise<UploadLocation> {
     const request = {
       filename: file.name,
       filesize: file.size,
@@ -147,8 +161,9 @@ export class UploadAttachments {
     });
     const { url, form } = result.body ?? {};
     if (result.status !== 200 || !url || !form) throw new UploadFailure(result, false);
-    await uploadFileToS3({ file, form, ...(progressCallback && { progressCallback }) });
-    return url;
+    signal?.throwIfAborted();
+    signal?.addEventListener('abort', () => discardUpload(form));
+    return { url, form };
   }
 
   #endBatch(userId: string): void {
@@ -156,6 +171,7 @@ export class UploadAttachments {
     if (!uploads.length || uploads.some(([, { done }]) => !done)) return;
     this.#uploads.clear();
     if (this.entity && !this.entity.isDeleted()) this.#addTo(this.entity, uploads, userId);
+    for (const [, { end }] of uploads) end();
   }
 
   #addTo(entity: AnyEntity, uploads: readonly [string, UploadInProgress][], addedBy: string): void {

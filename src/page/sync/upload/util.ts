@@ -1,6 +1,8 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { UploadLocation } from '../../../shared/protocol/routes';
+import { Events } from '../../base/halvoran/events';
 import type { ApiResult } from '../service_types';
+import { noteOnTheWay } from './on_the_way';
 
 /** What the service or the storage answered in place of keeping the file. */
 export class UploadFailure extends Error {
@@ -44,25 +46,103 @@ export function createFormData({ form, file }: { form: Form; file: Blob }): Form
   return body;
 }
 
-/** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
-export function uploadFileToS3({
-  file,
-  form,
-  progressCallback,
-}: {
+/** Browsers keep six connections to a service. What else is done meanwhile needs some of them. */
+const mostAtOnce = 3;
+/** One more is for what takes a moment: a picture for a chat must not wait for three films. */
+const smallBytes = 2 * 1024 * 1024;
+const waiting: { most: number; begin: () => void }[] = [];
+let running = 0;
+
+function beginNext(): void {
+  const next = waiting.findIndex(({ most }) => running < most);
+  if (next < 0) return;
+  running++;
+  waiting.splice(next, 1)[0]?.begin();
+}
+
+/** Runs the upload of so many bytes once few enough others are on their way. */
+export async function uploadInTurn(size: number, upload: () => Promise<void>): Promise<void> {
+  const most = size < smallBytes ? mostAtOnce + 1 : mostAtOnce;
+  await new Promise<void>((begin) => {
+    waiting.push({ most, begin });
+    beginNext();
+  });
+  try {
+    await upload();
+  } finally {
+    running--;
+    beginNext();
+  }
+}
+
+export interface Upload {
   file: Blob;
   form: Form;
-  progressCallback?: (event: ProgressEvent) => void;
-}): Promise<void> {
-  return new Promise((resolve, reject) => {
+  progressCallback?: ((event: ProgressEvent) => void) | undefined;
+  signal?: AbortSignal | undefined;
+}
+
+const againAfterMs = 2000;
+const stuckAfterMs = 15_000;
+
+/** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
+export async function uploadFileToS3(upload: Upload): Promise<void> {
+  const end = noteOnTheWay();
+  try {
+    await send(upload);
+  } finally {
+    end();
+  }
+}
+
+async function send(upload: Upload): Promise<void> {
+  for (let mayBreak = true; ;) {
+    upload.signal?.throwIfAborted();
+    const { isStuck, ...answer } = await post(upload);
+    if (answer.status === 204) return;
+    if (isStuck) continue;
+    // After a break of the line a browser sends some posts again by itself, and others not.
+    if (answer.status !== 0 || !mayBreak) throw new UploadFailure(answer);
+    mayBreak = false;
+    await new Promise((resolve) => setTimeout(resolve, againAfterMs));
+  }
+}
+
+function post({ file, form, progressCallback, signal }: Upload): Promise<ApiResult & { isStuck: boolean }> {
+  return new Promise((resolve) => {
     // `fetch` does not tell how much has been sent.
     const request = new XMLHttpRequest();
+    let movedAt = Date.now();
+    let isStuck = false;
+    const abort = (): void => request.abort();
+    // Over a connection that has died without a sign it would go on waiting.
+    const listener = {};
+    Events.on(
+      'network:renewed',
+      () => {
+        isStuck = Date.now() - movedAt > stuckAfterMs;
+        if (isStuck) abort();
+      },
+      listener,
+    );
     request.open('POST', form.url);
-    if (progressCallback) request.upload.addEventListener('progress', progressCallback);
+    if (progressCallback) {
+      request.upload.addEventListener('progress', (event) => {
+        movedAt = Date.now();
+        progressCallback(event);
+      });
+    }
     request.addEventListener('loadend', () => {
-      if (request.status === 204) resolve();
-      else reject(new UploadFailure({ status: request.status, body: readBody(request.responseText) }));
+      Events.off(undefined, undefined, listener);
+      signal?.removeEventListener('abort', abort);
+      resolve({ status: request.status, body: readBody(request.responseText), isStuck });
     });
+    signal?.addEventListener('abort', abort);
     request.send(createFormData({ form, file }));
   });
+}
+
+/** Nothing stays at the storage of a file that is given up, whether all of it has arrived or a part. */
+export function discardUpload({ url }: Form): void {
+  void fetch(`${url}/discard`, { method: 'POST', keepalive: true }).catch(() => undefined);
 }

@@ -92,7 +92,7 @@ export class Composer extends View {
 
   /** What was written is not to be sent, now or later. */
   discard(): void {
-    this.pending.clear();
+    for (const { _id } of this.pending.rows) this.pending.remove(_id);
     this.input.setText('');
   }
 

@@ -10,6 +10,8 @@ interface Pending extends PendingRow {
   type: string;
   /** Once the storage has it. */
   draft?: AttachmentDraft;
+  /** Of a file: breaks the upload off, and takes back what the storage has. */
+  cancel?: AbortController;
 }
 
 /** Uploads come first, whatever their type. */
@@ -42,14 +44,17 @@ export class PendingAttachments implements AttachmentTaker {
   addFiles(files: readonly File[], type = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
     const uploader = new UploadAttachments({ entityManager: this.entityManager, showProgress: () => {} });
     for (const file of files) {
-      const item: Pending = { _id: crypto.randomUUID(), filename: file.name, type, progress: 0 };
+      const cancel = new AbortController();
+      const item: Pending = { _id: crypto.randomUUID(), filename: file.name, type, progress: 0, cancel };
       this.#items.set(item._id, item);
       const change = (changes: Partial<Pending>): void => {
         Object.assign(item, changes);
         if (this.#items.has(item._id)) this.onChange();
       };
       const onProgress = (progress: number): void => change({ progress });
-      uploader.upload({ ...this.options.pictureSizes, file, attachmentType: type, onProgress }, (_error, draft) => {
+      const { signal } = cancel;
+      const options = { ...this.options.pictureSizes, file, attachmentType: type, onProgress, signal };
+      uploader.upload(options, (_error, draft) => {
         if (draft) change({ draft, progress: undefined });
         else this.remove(item._id);
         onEnd?.(draft !== undefined);
@@ -66,10 +71,15 @@ export class PendingAttachments implements AttachmentTaker {
     this.onChange();
   }
 
+  /** It is not wanted. */
   remove(id: string): void {
-    if (this.#items.delete(id)) this.onChange();
+    const item = this.#items.get(id);
+    if (!this.#items.delete(id)) return;
+    item?.cancel?.abort();
+    this.onChange();
   }
 
+  /** They have gone with their text. */
   clear(): void {
     this.#items.clear();
     this.onChange();

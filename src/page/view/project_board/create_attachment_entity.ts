@@ -7,17 +7,25 @@ import { UploadAttachments, type UploadStore } from '../../sync/upload/attachmen
 import { drawCancelButton, drawCloseButton } from '../common/dialog_parts';
 import { drawProgress } from '../input/pending_rows';
 
+interface Upload {
+  name: string;
+  percent: number;
+  cancel: AbortController;
+  entry?: AttachmentEntry;
+}
+
 /** Uploads one file, and closes with its entry when that is to go on the whiteboard. */
 export class CreateAttachmentEntity extends Dialog<{ entry: AttachmentEntry }> {
   readonly #uploader: UploadAttachments;
   /** The one that was chosen last. */
-  #upload: { name: string; percent: number; entry?: AttachmentEntry } | undefined;
+  #upload: Upload | undefined;
   #information = '';
 
   constructor({ entityManager }: { entityManager: UploadStore }) {
     super();
     this.#uploader = new UploadAttachments({ entityManager, showProgress: () => {} });
     this.own(makeDropZone(this.el, { onFiles: (files) => this.handleFileSelect(files) }));
+    this.own(() => !this.result && this.#upload?.cancel.abort());
   }
 
   handleFileSelect([file, ...others]: readonly File[]): void {
@@ -28,13 +36,14 @@ export class CreateAttachmentEntity extends Dialog<{ entry: AttachmentEntry }> {
       return;
     }
     this.#information = others.length ? i18n.getSingular('An element holds one file: only the first was taken.') : '';
-    const upload: { name: string; percent: number; entry?: AttachmentEntry } = { name: file.name, percent: 0 };
+    this.#upload?.cancel.abort();
+    const upload: Upload = { name: file.name, percent: 0, cancel: new AbortController() };
     this.#upload = upload;
     const onProgress = (percent: number): void => {
       upload.percent = percent;
       this.requestRender();
     };
-    this.#uploader.upload({ file, onProgress }, (_error, entry) => {
+    this.#uploader.upload({ file, onProgress, signal: upload.cancel.signal }, (_error, entry) => {
       if (entry) upload.entry = entry;
       else if (this.#upload === upload) this.#upload = undefined;
       this.requestRender();
