@@ -65,6 +65,11 @@ export class ServiceLine {
     await closed;
   }
 
+  /** As after a change of the network: what is open passes nothing on any more, and nobody is told. New connections work. */
+  fallSilent(): void {
+    for (const end of this.#sockets) end.removeAllListeners('close').unpipe().pause();
+  }
+
   #join(socket: Socket): void {
     const service = connect(this.servicePort, '127.0.0.1');
     socket.on('data', (data) => {

@@ -97,6 +97,21 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await expect.poll(() => y.versionOf('Delta')).toBe(version + 1);
 });
 
+test('a line that dies without a word is noticed within a minute, and holds nothing up', async () => {
+  await createAccount(service, ann);
+  const [x, y] = [await takeSeat(), await takeSeat()];
+  await x.signIn(ann);
+  await x.createBoard('Alpha');
+  await y.signIn(ann);
+  await expect.poll(() => y.boards()).toEqual(['Alpha']);
+  x.line.fallSilent();
+  await y.rename('Alpha', 'Beta');
+  await expect.poll(() => x.boards(), { timeout: 60_000 }).toEqual(['Beta']);
+  expect(await x.isOffline()).toBe(false);
+  await x.rename('Beta', 'Gamma');
+  await expect.poll(() => y.boards(), { timeout: 5000 }).toEqual(['Gamma']);
+});
+
 test('whoever works in another time zone is reminded by its clocks, from the first click on', async () => {
   const phone = new TestClient(`http://127.0.0.1:${service.port}`);
   phone.token = await createAccount(service, ann);
