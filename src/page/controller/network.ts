@@ -13,6 +13,7 @@ const firstStatusWaitMs = 1000;
 const longestStatusWaitMs = 30_000;
 /** So many connections a browser keeps to one service. */
 const mostConnections = 6;
+const deadAfterMs = 3000;
 
 /** Each change is an object of its own: what waits for the end of one sees that it is over, even if the same came again. */
 interface State {
@@ -182,25 +183,36 @@ export class Network {
     console.log('CTRL: renewing connections');
     this.#isRenewing = true;
     this.session.outboundMessageManager.stop();
-    const isAnswered = await this.session.during(this.#askOverAllConnections());
+    // Where all are dead, the first round makes room for new ones.
+    const isAnswered =
+      (await this.session.during(this.#isAnsweredWithin(deadAfterMs))) ||
+      (await this.session.during(this.#isAnsweredWithin(longestStatusWaitMs)));
     this.#isRenewing = false;
     if (this.#state !== state) return;
     if (!isAnswered) {
       this.setAppOffline();
       return;
     }
+    Events.trigger('network:renewed');
     if (this.#needsNews) this.#stream?.connect();
     this.setAppOnline();
-    Events.trigger('network:renewed');
   }
 
-  /** A browser would try its dead connections one after another, each for as long as a request may take. Asked for all at once, they end. */
-  async #askOverAllConnections(): Promise<boolean> {
-    const open = new Set<RequestHandle>();
+  /**
+   * A browser would try its dead connections one after another, each for as long as a request may take. Asked over all at once, they end
+   * with their questions.
+   */
+  async #isAnsweredWithin(ms: number): Promise<boolean> {
     const { api } = this.session.service;
+    const open = new Set<RequestHandle>();
+    const endAll = (): void => {
+      for (const question of open) question.abort();
+    };
     const questions = Array.from({ length: mostConnections }, () => answerTo((done) => api.status(done), open));
+    const cancel = this.session.after(ms, endAll);
     const { status } = await Promise.race(questions);
-    for (const question of open) question.abort();
+    cancel();
+    endAll();
     return status !== 0;
   }
 

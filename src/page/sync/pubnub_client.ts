@@ -62,7 +62,7 @@ export class PubnubClient {
     this.#endWait();
     this.#signTimer = setTimeout(() => {
       console.log('PUBNUB: silent');
-      this.#close();
+      this.connect();
       Events.trigger('pubnub_client/silent');
     }, silentAfterMs);
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Events } from '../../base/halvoran/events';
 import { type Outcome, transmit } from './transmission';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -24,5 +25,34 @@ it.each([
   await vi.advanceTimersByTimeAsync(600_000);
   const told = outcomes.map((outcome) => ('content' in outcome ? outcome.content : outcome.kind));
   expect(told).toEqual([expected]);
+  vi.unstubAllGlobals();
+});
+
+it('asks again what waits over a connection that has died, unless the question changes something', async () => {
+  const asked: string[] = [];
+  const fetch = (method: string, { signal }: RequestInit): Promise<Response> => {
+    asked.push(method);
+    if (asked.length > 2) return Promise.resolve(new Response('x'));
+    return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(new Error('aborted'))));
+  };
+  vi.stubGlobal('fetch', fetch);
+  const outcomes: string[] = [];
+  for (const method of ['POST', 'GET']) {
+    const request = {
+      method,
+      url: method,
+      headers: {},
+      timeoutMs: 30_000,
+      isLong: false,
+      responseType: 'text',
+    } as const;
+    transmit(request, ({ kind }) => outcomes.push(`${method}: ${kind}`));
+  }
+  await vi.advanceTimersByTimeAsync(20_000);
+  Events.trigger('network:renewed');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([asked, outcomes]).toEqual([['POST', 'GET', 'GET'], ['GET: answer']]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(outcomes).toEqual(['GET: answer', 'POST: timeout']);
   vi.unstubAllGlobals();
 });

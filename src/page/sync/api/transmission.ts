@@ -1,3 +1,4 @@
+import { Events } from '../../base/halvoran/events';
 import type { RequestHandle } from '../service_types';
 
 export interface Transmission {
@@ -23,23 +24,39 @@ const longestAnswerMs = 300_000;
 
 /** Sends one request. It ends exactly once: by the first of answer, failure, time limit and abort. */
 export function transmit(transmission: Transmission, done: (outcome: Outcome) => void): RequestHandle {
-  const controller = new AbortController();
+  let controller = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
   let isOpen = true;
   const end = (outcome: Outcome): void => {
     if (!isOpen) return;
     isOpen = false;
     clearTimeout(timer);
+    Events.off('network:renewed', send);
     if (outcome.kind !== 'answer') controller.abort();
     done(outcome);
   };
-  const endAfter = (ms: number) => setTimeout(() => end({ kind: 'timeout' }), ms);
-  let timer = endAfter(transmission.timeoutMs);
-  const onBegin = (): void => {
-    if (!transmission.isLong || !isOpen) return;
+  const endAfter = (ms: number): void => {
     clearTimeout(timer);
-    timer = endAfter(longestAnswerMs);
+    timer = setTimeout(() => end({ kind: 'timeout' }), ms);
   };
-  void receive(transmission, controller.signal, onBegin).then(end, () => end({ kind: 'error' }));
+  const send = (): void => {
+    controller.abort();
+    const own = new AbortController();
+    controller = own;
+    endAfter(transmission.timeoutMs);
+    const onBegin = (): void => {
+      if (!isOpen) return;
+      Events.off('network:renewed', send);
+      if (transmission.isLong) endAfter(longestAnswerMs);
+    };
+    const finish = (outcome: Outcome): void => {
+      if (own === controller) end(outcome);
+    };
+    void receive(transmission, own.signal, onBegin).then(finish, () => finish({ kind: 'error' }));
+  };
+  send();
+  // Asked over a connection that has died meanwhile, it would wait in vain.
+  if (transmission.method === 'GET') Events.on('network:renewed', send);
   return { abort: () => end({ kind: 'abort' }) };
 }
 
