@@ -87,6 +87,27 @@ test('a page that never lets go is closed after five seconds', async () => {
   expect(Date.now() - started).toBeGreaterThan(4500);
 });
 
+test('a page that asks to stay ends the closing that had begun, and only that', async () => {
+  const program = await startProgram({ userDataFolder });
+  program.page.on('dialog', () => undefined);
+  await program.page.evaluate(`addEventListener('beforeunload', (event) => event.preventDefault())`);
+  const session = await program.page.context().newCDPSession(program.page);
+  const isHidden = async (): Promise<boolean> =>
+    (await session.send('Browser.getWindowForTarget')).bounds.windowState === 'minimized';
+  program.process.kill('SIGTERM');
+  await vi.waitFor(async () => expect(await isHidden()).toBe(true));
+  // Nothing holds the window any more when its time would be up.
+  await program.page.evaluate('hostBridge.keepWindow(true); hostBridge.keepWindow(false)');
+  await wait(6000);
+  const second = spawnProgram(userDataFolder, []);
+  expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
+  await vi.waitFor(async () => expect(await isHidden()).toBe(false));
+  // The next signal is a first one again.
+  const started = Date.now();
+  expect(await program.end()).toBe(0);
+  expect(Date.now() - started).toBeGreaterThan(4500);
+});
+
 test('a page that crashes starts anew', async () => {
   const program = await startProgram({ userDataFolder });
   const starts = (): number => readLog().match(/HV: app version/g)?.length ?? 0;

@@ -9,7 +9,7 @@ import { updateDockState } from './dock';
 import { describeServiceFault } from './fault_notice';
 import { endSignals, type Launched } from './launch';
 import { Locale } from './locale/locale';
-import { closeMainWindow, createMainWindow } from './main_window';
+import { closeMainWindow, Closing, createMainWindow } from './main_window';
 import { MeetingWindow } from './meeting_window';
 import { Menu } from './menu/menu';
 import { migrateDatabase } from './migration/migration';
@@ -35,14 +35,17 @@ export class Program {
   readonly #updates: Updates;
   readonly #menu: Menu;
   #window: PlatformWindow | undefined;
+  readonly #closing: Closing;
+  /** Those that the page has said nothing after. */
+  readonly #signals = new Set<NodeJS.Signals>();
   #isEnding = false;
-  #isWindowKept = false;
 
   constructor(commandLine: CommandLine, launched: Launched) {
     const { platform, log, serviceAddress } = launched;
     this.#commandLine = commandLine;
     this.#launched = launched;
     this.#platform = platform;
+    this.#closing = new Closing(platform);
     this.#desktopConf = createDesktopConf({
       env: commandLine.env,
       serviceUrl: locateService(commandLine.serviceUrl).remoteUrl,
@@ -124,11 +127,9 @@ export class Program {
       boundsFile: this.#launched.boundsFile,
       preload: () => this.#createBridgeScript(),
       allowedPopups: ['about:blank', diagramExportUrl].filter((url) => url !== ''),
-      isKept: () => this.#isWindowKept,
+      closing: this.#closing,
     });
     this.#window = window;
-    window.on('close', () => this.#isWindowKept || this.#platform.markClosing());
-    window.on('crashed', () => (this.#isWindowKept = false));
     window.on('closed', () => void this.end());
   }
 
@@ -147,7 +148,7 @@ export class Program {
   /** Ends all that was started; the process goes on. */
   async close(): Promise<void> {
     this.#isEnding = true;
-    this.#platform.markClosing();
+    this.#platform.markClosing(true);
     await this.#channels.close();
     this.#stores.close();
     await Promise.all([this.#platform.end(), this.#launched.service?.stop()]);
@@ -165,6 +166,8 @@ export class Program {
     channels.onCommand('set-locale', async (locale) => {
       this.#locale.switchLocale(locale);
       this.#menu.init(this.#locale);
+      // What kept it ends with the page.
+      this.#closing.keep(false);
       await this.#window?.loadUrl(`${platform.pageOrigin}/index.html`);
     });
     const meeting = new MeetingWindow({
@@ -177,7 +180,9 @@ export class Program {
     channels.onCommand('log', (text) => log.info(text));
     channels.onCommand('show-window', () => this.#window?.focus());
     channels.onCommand('keep-window', (isKept) => {
-      this.#isWindowKept = isKept;
+      this.#closing.keep(isKept);
+      // The page is alive: the next signal asks it anew.
+      this.#signals.clear();
     });
     channels.onCommand('toggle-dev-tools', () => this.#window?.toggleDevTools());
     channels.onCommand('open-external-url', async (url) => {
@@ -210,11 +215,10 @@ export class Program {
   /** Like its user closes it: the page may finish its writes. A second signal doesn't wait. */
   #endWithSignals(): void {
     for (const signal of endSignals) {
-      let isAsked = false;
       process.on(signal, () => {
-        if (isAsked || !this.#window) void this.end();
-        else closeMainWindow(this.#window, () => this.#isWindowKept);
-        isAsked = true;
+        if (this.#signals.has(signal) || !this.#window) void this.end();
+        else closeMainWindow(this.#window, this.#closing);
+        this.#signals.add(signal);
       });
     }
   }

@@ -54,8 +54,8 @@ export interface Platform {
   setAsDefaultProtocolClient(scheme: string): Promise<void>;
   /** Asks the main window to close, as its user would. */
   quit(): void;
-  /** From now on a further start waits for the end of this one, in place of bringing its window forward. */
-  markClosing(): void;
+  /** While it is closing, a further start waits for the end of this one, in place of bringing its window forward. */
+  markClosing(isClosing: boolean): void;
   /** Lets a further start begin although this process goes on, once all that it had open is closed. */
   releaseSingleInstanceLock(): void;
   /** Ends what the shell has running; all windows go without being asked. */

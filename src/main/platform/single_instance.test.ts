@@ -47,7 +47,7 @@ test('a program that goes on after a fault lets another one start', async () => 
 test('a start that comes upon a program on its way out waits for its end, and runs', async () => {
   const secret = aSecret();
   const first = await requestSingleInstanceLock(folder, secret, [], () => undefined);
-  first?.markClosing();
+  first?.markClosing(true);
   const next = requestSingleInstanceLock(folder, secret, [], () => undefined);
   setTimeout(() => first?.release(), 100);
   expect(await next).toBeDefined();

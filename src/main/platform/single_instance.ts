@@ -9,8 +9,8 @@ const waitMs = 10_000;
 const answerMs = 3000;
 
 export interface InstanceLock {
-  /** From now on later starts wait for the end of this instance in place of handing over to it. */
-  markClosing(): void;
+  /** While it is closing, later starts wait for the end of this instance in place of handing over to it. */
+  markClosing(isClosing: boolean): void;
   /** Lets a later start take the lock although this process goes on. */
   release(): void;
 }
@@ -34,7 +34,7 @@ export async function requestSingleInstanceLock(
   };
   while (Date.now() < deadline) {
     const lock = await takeLock(locked, (socket) => void receive(socket, secret, receiveArgs));
-    if (lock) return { markClosing: () => void (isClosing = true), release: () => lock.release() };
+    if (lock) return { markClosing: (isNow) => void (isClosing = isNow), release: () => lock.release() };
     for (const place of lockPlaces(locked)) if (await handOver(place, secret, args)) return undefined;
     await wait(50);
   }

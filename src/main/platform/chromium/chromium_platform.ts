@@ -193,8 +193,8 @@ export class ChromiumPlatform implements Platform {
     void [...this.#windows.values()][0]?.close();
   }
 
-  markClosing(): void {
-    this.#lock?.markClosing();
+  markClosing(isClosing: boolean): void {
+    this.#lock?.markClosing(isClosing);
   }
 
   releaseSingleInstanceLock(): void {
