@@ -151,6 +151,43 @@ test('a full disk is told, and nobody closes the window over changes that stand 
   await expect.poll(() => seat.boards()).toEqual(['Gamma']);
 });
 
+test('nobody closes the window over files on their way, and whoever stays keeps both', busy, async () => {
+  const [ann] = (await arrive('Ann Archer')) as [Colleague];
+  await brainstorm(ann);
+  const openDetails = async (): Promise<void> => {
+    await ann.words('Food').click();
+    await ann.click('Comments and notes');
+  };
+  const seeBothFiles = (): Promise<void> => ann.find('tab', '2 items').waitFor();
+  const close = (): Promise<void> => ann.page.close({ runBeforeUnload: true });
+  let letGo = (): void => undefined;
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve));
+  // The other one arrives.
+  await ann.page.route('**/uploads/*', (route) => isLetGo.then(() => route.continue()), { times: 1 });
+
+  await openDetails();
+  await ann.find('tab', 'Attach').click();
+  const chooser = ann.page.waitForEvent('filechooser');
+  await ann.click(/click to select from computer$/);
+  const files = ['list.txt', 'recipe.txt'].map((name) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) }));
+  await (await chooser).setFiles(files);
+  await close();
+  await ann.find('heading', 'Close and lose uploads?').waitFor();
+  await ann.click('Stay');
+  letGo();
+  await seeBothFiles();
+  // Longer than a closed window may go on writing.
+  await ann.page.waitForTimeout(6000);
+  expect(ann.page.isClosed()).toBe(false);
+
+  const closed = ann.page.waitForEvent('close', { timeout: 4000 });
+  await close();
+  await closed;
+  await ann.restart();
+  await openDetails();
+  await seeBothFiles();
+});
+
 test('files of this machine that are missing or damaged are filled anew, and lost changes are told', busy, async () => {
   const seat = await takeSeat();
   const countStored = (): Promise<number[]> =>

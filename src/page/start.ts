@@ -21,6 +21,7 @@ import { tellFullFields } from './kit/text_limits';
 import { keepTypedAhead } from './kit/typed_ahead';
 import { showUpgrade } from './kit/upgrade_notice';
 import { warmIconsWhenIdle } from './kit/warm_icons';
+import { hasFilesOnTheWay } from './sync/upload/on_the_way';
 
 let application: Halvoran | undefined;
 
@@ -33,7 +34,8 @@ const guard = new UnloadGuard({
   getApplication: () => application,
   close: () => window.close(),
   reload: () => location.reload(),
-  confirmLoss: async (count) => (await import('./controller/unsafe_edits')).confirmLoss(count),
+  keepWindow: (isKept) => hostBridge.keepWindow(isKept),
+  confirmLoss: async (...losses) => (await import('./controller/unsafe_edits')).confirmLoss(...losses),
 });
 
 useI18n(
@@ -75,9 +77,8 @@ hideMissingPictures();
 keepTypedAhead();
 selectAllWithinFields();
 tellFullFields();
-if (inBrowser) warnOfUnsent(hasUnsentMessages);
+if (inBrowser) warnOfUnsent(() => hasUnsentMessages() || hasFilesOnTheWay());
 else guardUnload(guard);
-Events.on('edits:unsafe', (isAnyUnsafe) => hostBridge.keepWindow(isAnyUnsafe));
 hostBridge.handleServiceUpgrade(showUpgrade);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();

@@ -5,32 +5,36 @@ import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
 import { copyStoresAside } from '../sync/storage/local_store';
 
-/** Asks whether edits may end with the page that are neither on this disk nor with the service. */
-export function confirmLoss(count: number): Promise<boolean> {
+/** Asks whether edits may end with the page that are neither on this disk nor with the service, and files on their way. */
+export function confirmLoss(count: number, hasFiles: boolean): Promise<boolean> {
   // It may have been hidden while the last writes were tried.
   hostBridge.showWindow();
+  const edits = i18n.getPlural(
+    '1 change could not be saved on this computer, and the service has not received it. Make room on the disk: it is then saved by itself.',
+    '{{count}} changes could not be saved on this computer, and the service has not received them. Make room on the disk: they are then saved by themselves.',
+    { count },
+  );
+  const files = i18n.getSingular(
+    'A file is still being uploaded. If you close now, it will be missing, and so may others that were chosen together with it.',
+  );
   return new Promise((resolve) => {
     Alert.custom(
       {
         type: 'warning',
-        title: i18n.getSingular('Close and lose changes?'),
-        text: i18n.getPlural(
-          '1 change could not be saved on this computer, and the service has not received it. Make room on the disk: it is then saved by itself.',
-          '{{count}} changes could not be saved on this computer, and the service has not received them. Make room on the disk: they are then saved by themselves.',
-          { count },
-        ),
+        title: count > 0 ? i18n.getSingular('Close and lose changes?') : i18n.getSingular('Close and lose uploads?'),
+        text: [count > 0 && edits, hasFiles && files].filter(Boolean).join(' '),
         showCancelButton: true,
         cancelButtonText: i18n.getSingular('Stay'),
         confirmButtonText: i18n.getSingular('Close and lose them'),
         confirmButtonColor: '#DD6B55',
         isRisky: true,
-        // Told only when it changes: all is saved now.
-        until: new Promise((saved) => Events.once('edits:unsafe', saved)),
+        // Told only when it changes: all is saved now, or another question is due at the next attempt.
+        until: new Promise((change) => {
+          Events.once('edits:unsafe', change);
+          Events.once('files:on-the-way', change);
+        }),
       },
-      (isConfirmed) => {
-        if (isConfirmed) hostBridge.keepWindow(false);
-        resolve(isConfirmed);
-      },
+      resolve,
     );
   });
 }

@@ -8,6 +8,7 @@ let completions: (() => void)[];
 let log: string[];
 let application: GuardedApplication | undefined;
 let guard: UnloadGuard;
+let isWindowKept: boolean;
 const finishWrites = (): void => {
   updates = 0;
   for (const run of completions.splice(0)) run();
@@ -18,6 +19,7 @@ beforeEach(() => {
   unsafeEdits = 0;
   completions = [];
   log = [];
+  isWindowKept = false;
   vi.spyOn(console, 'log').mockImplementation((line: string) => void log.push(line));
   application = {
     controller: {
@@ -36,8 +38,9 @@ beforeEach(() => {
     getApplication: () => application,
     close: () => void log.push('close'),
     reload: () => void log.push('reload'),
-    confirmLoss: (count) => {
-      log.push(`loses ${count}?`);
+    keepWindow: (isKept) => void (isWindowKept = isKept),
+    confirmLoss: (edits, hasFiles) => {
+      log.push(`loses ${edits}${hasFiles ? ' and files' : ''}?`);
       return new Promise((resolve) => (answer = resolve));
     },
   });
@@ -71,6 +74,45 @@ it('asks before edits are lost that could not be written, goes on with whoever s
   expect(log.slice(-2)).toEqual(['goes on', 'loses 3?']);
   answer(true);
   await vi.waitFor(() => expect(log.at(-1)).toBe('close'));
+  expect(guard.allowUnload()).toBe(true);
+});
+
+it('keeps the window as long as either edits or files would be lost, and asks about both at once', async () => {
+  updates = 0;
+  unsafeEdits = 1;
+  guard.noteLoss('files:on-the-way', true);
+  guard.noteLoss('edits:unsafe', true);
+  expect(guard.allowUnload()).toBe(false);
+  expect(log).toEqual(['loses 1 and files?']);
+  answer(false);
+  await vi.waitFor(() => expect(log.at(-1)).toBe('goes on'));
+
+  unsafeEdits = 0;
+  guard.noteLoss('edits:unsafe', false);
+  expect(isWindowKept).toBe(true);
+  expect(guard.allowUnload()).toBe(false);
+  expect(log.at(-1)).toBe('loses 0 and files?');
+  answer(false);
+  await vi.waitFor(() => expect(log.at(-1)).toBe('goes on'));
+
+  guard.noteLoss('files:on-the-way', false);
+  expect([isWindowKept, guard.allowUnload()]).toEqual([false, true]);
+});
+
+it('writes what there is to write before a page goes whose files are given up, and is not held by others', async () => {
+  updates = 0;
+  guard.noteLoss('files:on-the-way', true);
+  guard.allowUnload();
+  answer(true);
+  await vi.waitFor(() => expect(log.at(-1)).toBe('close'));
+  expect(isWindowKept).toBe(false);
+  // They have arrived in the last moment, and what names them is being written.
+  updates = 1;
+  guard.noteLoss('files:on-the-way', false);
+  guard.noteLoss('files:on-the-way', true);
+  expect([isWindowKept, guard.allowUnload()]).toEqual([false, false]);
+  finishWrites();
+  expect(log.at(-1)).toBe('close');
   expect(guard.allowUnload()).toBe(true);
 });
 

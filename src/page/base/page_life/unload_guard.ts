@@ -22,12 +22,18 @@ export interface UnloadGuardOptions {
   getApplication: () => GuardedApplication | undefined;
   close: () => void;
   reload: () => void;
-  /** Whether the person lets so many edits go. */
-  confirmLoss: (count: number) => Promise<boolean>;
+  /** The main process ends no window that is kept. */
+  keepWindow: (isKept: boolean) => void;
+  /** Whether the person lets so many edits go, and files on their way. */
+  confirmLoss: (edits: number, hasFiles: boolean) => Promise<boolean>;
 }
+
+/** What may end with the page. The bus tells when there begins to be some, and when there is none any more. */
+const losses = ['edits:unsafe', 'files:on-the-way'] as const;
 
 /** Holds the window open while changes are still being written to the local stores, and goes on once they are. */
 export class UnloadGuard {
+  readonly #losses = new Set<(typeof losses)[number]>();
   #isSkipped = false;
   #isReloading = false;
   #retry: (() => void) | undefined;
@@ -46,6 +52,13 @@ export class UnloadGuard {
     this.#isReloading = true;
   }
 
+  /** Any of them keeps the window. */
+  noteLoss(loss: (typeof losses)[number], isPossible: boolean): void {
+    if (isPossible) this.#losses.add(loss);
+    else this.#losses.delete(loss);
+    this.#tellKept();
+  }
+
   /** Whether the page may go now. */
   allowUnload(): boolean {
     const isReloading = this.#isReloading;
@@ -60,11 +73,10 @@ export class UnloadGuard {
       console.log('EXIT: No entity manager, closing.');
       return true;
     }
-    if (this.#isLossAccepted) return true;
     // What was wanted last is what happens.
     this.#retry = isReloading ? this.options.reload : this.options.close;
     const updates = entityManager.getDbUpdatesInProgress(() => this.#goOn());
-    if (updates < 1 && entityManager.countUnsafeEdits() > 0) {
+    if (updates < 1 && this.#mustAsk) {
       void this.#ask();
       return false;
     }
@@ -82,7 +94,7 @@ export class UnloadGuard {
   #goOn(): void {
     const retry = this.#retry;
     if (!retry || this.#isAsking) return;
-    if (this.#unsafeEdits) {
+    if (this.#mustAsk) {
       void this.#ask();
       return;
     }
@@ -95,18 +107,29 @@ export class UnloadGuard {
     return this.options.getApplication()?.controller?.entityManager?.countUnsafeEdits() ?? 0;
   }
 
+  get #hasFiles(): boolean {
+    return this.#losses.has('files:on-the-way');
+  }
+
+  get #mustAsk(): boolean {
+    return !this.#isLossAccepted && (this.#unsafeEdits > 0 || this.#hasFiles);
+  }
+
+  #tellKept(): void {
+    this.options.keepWindow(!this.#isLossAccepted && this.#losses.size > 0);
+  }
+
   /** Whoever stays goes on as before, and the edits are written as soon as that works again. */
   async #ask(): Promise<void> {
     if (this.#isAsking) return;
     this.#isAsking = true;
-    const isAccepted = await this.options.confirmLoss(this.#unsafeEdits);
+    this.#isLossAccepted = await this.options.confirmLoss(this.#unsafeEdits, this.#hasFiles);
     this.#isAsking = false;
+    this.#tellKept();
     const retry = this.#retry;
     this.#retry = undefined;
-    if (isAccepted) {
-      this.#isLossAccepted = true;
-      retry?.();
-    } else this.options.getApplication()?.goOn();
+    if (this.#isLossAccepted) retry?.();
+    else this.options.getApplication()?.goOn();
   }
 }
 
@@ -121,6 +144,7 @@ export function warnOfUnsent(hasUnsent: () => boolean): () => void {
 }
 
 export function guardUnload(guard: UnloadGuard): void {
+  for (const loss of losses) Events.on(loss, (isPossible) => guard.noteLoss(loss, isPossible));
   navigation.addEventListener('navigate', ({ navigationType }) => {
     if (navigationType === 'reload') guard.noteReload();
   });
