@@ -93,6 +93,7 @@ export class Network {
     if (!this.#isOpen || this.session.hasEnded) return;
     console.log('CTRL: setAppOnline');
     if (this.#state.kind === 'offline') {
+      Events.trigger('network:renewed');
       // By itself the live channel would try again only after a while.
       if (this.#needsNews) this.#stream?.connect();
       void this.syncWithServerTime();
@@ -178,23 +179,25 @@ export class Network {
 
   /** Whatever is open may have died without being closed: then it is silent for ever, and what waits for it begins anew. */
   async #renew(): Promise<void> {
-    const state = this.#state;
+    const { kind } = this.#state;
     if (!this.#isOpen || this.#isRenewing) return;
     console.log('CTRL: renewing connections');
     this.#isRenewing = true;
-    this.session.outboundMessageManager.stop();
     // Where all are dead, the first round makes room for new ones.
     const isAnswered =
       (await this.session.during(this.#isAnsweredWithin(deadAfterMs))) ||
       (await this.session.during(this.#isAnsweredWithin(longestStatusWaitMs)));
     this.#isRenewing = false;
-    if (this.#state !== state) return;
+    if (this.#state.kind !== kind) return;
     if (!isAnswered) {
       this.setAppOffline();
       return;
     }
-    Events.trigger('network:renewed');
-    if (this.#needsNews) this.#stream?.connect();
+    if (this.isOnline) {
+      Events.trigger('network:renewed');
+      this.session.outboundMessageManager.stop();
+      if (this.#needsNews) this.#stream?.connect();
+    }
     this.setAppOnline();
   }
 

@@ -545,11 +545,12 @@ it('goes offline when nothing answers, and online again, in step with its clock,
   onTestFinished(() => storeLocalServerTimeDifference(0));
   const heard: string[] = [];
   Events.on('app:network', (state) => heard.push(state), session);
+  Events.on('network:renewed', () => heard.push('renewed'), session);
   const restore = answerWith('sync', { status: 0 });
   addBoard(session, 'Garden');
   await vi.waitFor(() => expect(heard).toEqual(['offline']));
   restore();
-  await vi.waitFor(() => expect(heard).toEqual(['offline', 'online']));
+  await vi.waitFor(() => expect(heard).toEqual(['offline', 'renewed', 'online']));
   await vi.waitFor(() => expect(serverNow()).toMatch(/^2030-01-01T00/));
   await settled(session);
   Events.off(undefined, undefined, session);

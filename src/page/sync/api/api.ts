@@ -12,7 +12,7 @@ import { Events } from '../../base/halvoran/events';
 import { calculateServerTime } from '../../base/server_time/server_time';
 import type { Done, RequestHandle } from '../service_types';
 import type { AnswerBody } from './common';
-import { clientOf, long, ordinary, shownByCaller } from './operations';
+import { bare, clientOf, long, ordinary, shownByCaller } from './operations';
 
 type DoneOf<N extends RouteName> = Done<AnswerBody<AnswerOf<N>>>;
 
@@ -47,7 +47,7 @@ const operations = clientOf({
   register: shownByCaller,
   init: { ...shownByCaller, ...long },
   sync: ordinary,
-  status: ordinary,
+  status: bare,
   getServerTime: ordinary,
   log: ordinary,
   getAllTasks: long,

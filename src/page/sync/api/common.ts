@@ -43,6 +43,11 @@ export interface RequestOptions<Body = unknown> {
   timeout?: number | undefined;
   /** Holds so much that it may take minutes over a slow line. All else is soon there, or its connection is dead. */
   isLong?: boolean | undefined;
+  /**
+   * Without headers of its own. For all others a browser first asks for leave, and that question keeps its connection also when the
+   * request is broken off: one that has died is never given free.
+   */
+  isBare?: boolean | undefined;
   done?: Done<Body> | undefined;
   /** The caller shows its own messages. A 401 is told all the same. */
   skipDefaultErrorHandling?: boolean | undefined;
@@ -66,7 +71,7 @@ export type AnswerBody<T> = [T] extends [undefined]
 
 export interface CallOptions<N extends RouteName> extends Pick<
   RetryingOptions,
-  'skipDefaultErrorHandling' | 'responseType' | 'skipCacheBust' | 'isLong'
+  'skipDefaultErrorHandling' | 'responseType' | 'skipCacheBust' | 'isLong' | 'isBare'
 > {
   params?: PathParamsOf<N>;
   request?: RequestOf<N> | undefined;
@@ -246,12 +251,14 @@ export class Common {
 
   #attempt(options: RetryingOptions, { id, number = 1 }: Attempt, done: (outcome: Outcome) => void): RequestHandle {
     const { type = 'GET', url, data, timeout = defaultTimeoutMs, skipCacheBust = false } = options;
-    const headers = {
-      ...options.headers,
-      ...this.getHeaders(id),
-      'content-type': options.contentType ?? 'application/json;charset=utf-8',
-      ...(number > 1 && { 'X-Attempt': String(number) }),
-    };
+    const headers = options.isBare
+      ? {}
+      : {
+          ...options.headers,
+          ...this.getHeaders(id),
+          'content-type': options.contentType ?? 'application/json;charset=utf-8',
+          ...(number > 1 && { 'X-Attempt': String(number) }),
+        };
     const values = typeof data === 'string' ? {} : { ...data };
     const query = type === 'GET' ? queryText(skipCacheBust ? values : { ...values, t: Date.now() }) : '';
     const request = { requestId: id, type, url, timeout };

@@ -7,10 +7,12 @@ export type Operation<N extends RouteName> = [RequestOf<N>] extends [undefined]
   ? (done?: Done<AnswerBody<AnswerOf<N>>>) => RequestHandle
   : (request: RequestOf<N>, done?: Done<AnswerBody<AnswerOf<N>>>) => RequestHandle;
 
-type Handling = Pick<CallOptions<RouteName>, 'skipDefaultErrorHandling' | 'isLong'>;
+type Handling = Pick<CallOptions<RouteName>, 'skipDefaultErrorHandling' | 'isLong' | 'isBare'>;
 
 /** Errors of the call are shown by the caller alone. */
 export const shownByCaller: Handling = { skipDefaultErrorHandling: true };
+/** Asks only whether somebody answers. */
+export const bare: Handling = { isBare: true };
 /** Errors of the call are treated as everywhere. */
 export const ordinary: Handling = {};
 /** The answer has no end but that of what people have: a year of it takes minutes over a slow line. */

@@ -170,8 +170,11 @@ export class UploadAttachments {
     const uploads = [...this.#uploads];
     if (!uploads.length || uploads.some(([, { done }]) => !done)) return;
     this.#uploads.clear();
-    if (this.entity && !this.entity.isDeleted()) this.#addTo(this.entity, uploads, userId);
-    for (const [, { end }] of uploads) end();
+    try {
+      if (this.entity && !this.entity.isDeleted()) this.#addTo(this.entity, uploads, userId);
+    } finally {
+      for (const [, { end }] of uploads) end();
+    }
   }
 
   #addTo(entity: AnyEntity, uploads: readonly [string, UploadInProgress][], addedBy: string): void {

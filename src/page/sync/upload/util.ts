@@ -126,12 +126,10 @@ function post({ file, form, progressCallback, signal }: Upload): Promise<ApiResu
       listener,
     );
     request.open('POST', form.url);
-    if (progressCallback) {
-      request.upload.addEventListener('progress', (event) => {
-        movedAt = Date.now();
-        progressCallback(event);
-      });
-    }
+    request.upload.addEventListener('progress', (event) => {
+      movedAt = Date.now();
+      progressCallback?.(event);
+    });
     request.addEventListener('loadend', () => {
       Events.off(undefined, undefined, listener);
       signal?.removeEventListener('abort', abort);
