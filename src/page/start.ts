@@ -10,6 +10,7 @@ import { onHandlerError } from './base/halvoran/emitter';
 import { Events } from './base/halvoran/events';
 import { loadLazyCodeWhenIdle } from './base/lazy';
 import { guardUnload, UnloadGuard, warnOfUnsent } from './base/page_life/unload_guard';
+import { watchSleep } from './base/page_life/sleep';
 import { watchVisibility } from './base/page_life/visibility';
 import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
@@ -70,6 +71,7 @@ if (conf.env === 'production') {
 
 startDayClock();
 watchVisibility();
+watchSleep();
 ignoreStrayDrops();
 ignoreSurplusPresses();
 followOwnLinksByEnter();

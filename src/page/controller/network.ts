@@ -13,7 +13,7 @@ const firstStatusWaitMs = 1000;
 const longestStatusWaitMs = 30_000;
 /** So many connections a browser keeps to one service. */
 const mostConnections = 6;
-const deadAfterMs = 3000;
+const deadAfterMs = 1500;
 
 /** Each change is an object of its own: what waits for the end of one sees that it is over, even if the same came again. */
 interface State {

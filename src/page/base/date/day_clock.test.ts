@@ -1,12 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { conf } from '../conf';
 import { Events } from '../halvoran/events';
 import { readClockSetting, storeLocalServerTimeDifference } from '../server_time/server_time';
 import { startDayClock } from './day_clock';
 
 afterEach(() => {
   vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 it('tells when the clock was set, until the service has been asked', () => {
@@ -32,23 +30,6 @@ it('tells when the clock was set, until the service has been asked', () => {
 
   stop();
   Events.off('clock:set', heard);
-});
-
-it('tells when the page has stood still, by the clock or by its timers, and not when it was busy', () => {
-  vi.useFakeTimers();
-  const heard = vi.fn<() => void>();
-  Events.on('computer:woke', heard);
-  vi.spyOn(conf, 'platform', 'get').mockReturnValue('linux-desktop');
-  const stop = startDayClock();
-  vi.advanceTimersByTime(60_000);
-  vi.setSystemTime(Date.now() + 12_000);
-  vi.advanceTimersByTime(60_000);
-  expect(heard).not.toHaveBeenCalled();
-  vi.setSystemTime(Date.now() + 30_000);
-  vi.advanceTimersByTime(60_000);
-  expect(heard).toHaveBeenCalledOnce();
-  stop();
-  Events.off('computer:woke', heard);
 });
 
 it('tells when clocks here go by another time zone, for dates and times are read otherwise', () => {

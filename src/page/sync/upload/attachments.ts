@@ -34,7 +34,7 @@ export interface UploadOptions {
   /** Hears how much of the file has been sent, from 0 to 100. */
   onProgress?: (percent: number) => void;
   /** Breaks the upload off. Nothing of the file stays, also when it was stored already. */
-  signal?: AbortSignal;
+  signal?: AbortSignal | undefined;
 }
 
 export type UploadCallback = (error: Error | null, attachment?: AttachmentEntry) => void;
@@ -87,6 +87,7 @@ export class UploadAttachments {
     const fields = { url: '', thumbnailUrl: null };
     const upload = { file, progress: 0, done: false, options, end: noteOnTheWay(), fields };
     const id = crypto.randomUUID();
+    options.signal?.addEventListener('abort', upload.end);
     this.#uploads.set(id, upload);
     this.#showProgress();
     void this.#run(id, upload, callback);
@@ -162,7 +163,7 @@ export class UploadAttachments {
     const { url, form } = result.body ?? {};
     if (result.status !== 200 || !url || !form) throw new UploadFailure(result, false);
     signal?.throwIfAborted();
-    signal?.addEventListener('abort', () => discardUpload(form));
+    signal?.addEventListener('abort', () => void discardUpload(form));
     return { url, form };
   }
 

@@ -84,6 +84,7 @@ export interface Upload {
 
 const againAfterMs = 2000;
 const stuckAfterMs = 15_000;
+const discardedWithinMs = 10_000;
 
 /** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
 export async function uploadFileToS3(upload: Upload): Promise<void> {
@@ -99,6 +100,7 @@ async function send(upload: Upload): Promise<void> {
   for (let mayBreak = true; ;) {
     upload.signal?.throwIfAborted();
     const { isStuck, ...answer } = await post(upload);
+    upload.signal?.throwIfAborted();
     if (answer.status === 204) return;
     if (isStuck) continue;
     // After a break of the line a browser sends some posts again by itself, and others not.
@@ -141,6 +143,8 @@ function post({ file, form, progressCallback, signal }: Upload): Promise<ApiResu
 }
 
 /** Nothing stays at the storage of a file that is given up, whether all of it has arrived or a part. */
-export function discardUpload({ url }: Form): void {
-  void fetch(`${url}/discard`, { method: 'POST', keepalive: true }).catch(() => undefined);
+export async function discardUpload(form: Form): Promise<void> {
+  const signal = AbortSignal.timeout(discardedWithinMs);
+  const answer = await fetch(`${form.url}/discard`, { method: 'POST', keepalive: true, signal }).catch(() => undefined);
+  if (!answer) Events.once('network:renewed', () => void discardUpload(form));
 }

@@ -13,8 +13,8 @@ export type AttachmentStore = UploadStore & GooglePickerOptions['entityManager']
 
 /** What takes the things that were chosen. */
 export interface AttachmentTaker {
-  /** To be uploaded; a drawing has the type "SKETCH". `onEnd` hears of each whether it is stored. */
-  addFiles(files: readonly File[], type?: 'SKETCH', onEnd?: (isStored: boolean) => void): void;
+  /** To be uploaded; a drawing has the type "SKETCH". `onEnd` hears of each whether it is stored; the signal breaks it off. */
+  addFiles(files: readonly File[], type?: 'SKETCH', onEnd?: (isStored: boolean) => void, signal?: AbortSignal): void;
   /** They stay where they are. */
   addDrafts(drafts: readonly AttachmentDraft[]): void;
 }
@@ -54,7 +54,7 @@ export function chooseAttachments(
     case 'computer':
       return void chooseFiles().then((files) => files.length && taker.addFiles(files));
     case 'sketch':
-      return void openSketch(owner, (image, end) => taker.addFiles([image], 'SKETCH', end));
+      return void openSketch(owner, (image, end, signal) => taker.addFiles([image], 'SKETCH', end, signal));
     case 'dropbox':
       return hold(owner, new DropboxChooser((files) => taker.addDrafts(files.map(dropboxDraft))));
     case 'google':

@@ -14,6 +14,9 @@ export function holdUploads(screen: TestScreen): () => Promise<HeldUpload> {
     readonly upload = new EventTarget();
     status = 0;
     open(): void {}
+    abort(): void {
+      this.dispatchEvent(new Event('loadend'));
+    }
     send(): void {
       posts.push({
         report: (loaded) =>

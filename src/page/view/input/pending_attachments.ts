@@ -41,12 +41,13 @@ export class PendingAttachments implements AttachmentTaker {
   }
 
   /** A file that fails is told and leaves; the others stay. */
-  addFiles(files: readonly File[], type = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
+  addFiles(files: readonly File[], type = 'UPLOAD', onEnd?: (isStored: boolean) => void, givenUp?: AbortSignal): void {
     const uploader = new UploadAttachments({ entityManager: this.entityManager, showProgress: () => {} });
     for (const file of files) {
       const cancel = new AbortController();
       const item: Pending = { _id: crypto.randomUUID(), filename: file.name, type, progress: 0, cancel };
       this.#items.set(item._id, item);
+      givenUp?.addEventListener('abort', () => this.remove(item._id));
       const change = (changes: Partial<Pending>): void => {
         Object.assign(item, changes);
         if (this.#items.has(item._id)) this.onChange();

@@ -41,7 +41,7 @@ function anchorAt({ scroller, middle }: Canvas, spot: Spot | undefined): Anchor 
 function choose(canvas: Canvas, source: 'sketch' | 'dropbox' | 'google', spot: Spot | undefined): void {
   const { insertion, entityManager } = canvas;
   chooseAttachments(source, canvas, entityManager, {
-    addFiles: (files, type, onEnd) => insertion.addFiles(files, spot, type, onEnd),
+    addFiles: (files, type, onEnd, signal) => insertion.addFiles(files, spot, type, onEnd, signal),
     addDrafts: (drafts) => insertion.addDrafts(drafts, spot),
   });
 }

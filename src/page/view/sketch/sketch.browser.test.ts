@@ -4,7 +4,10 @@ import { Alert } from '../../base/alert/alert';
 import { View } from '../../base/halvoran/view';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
+import { hasFilesOnTheWay } from '../../sync/upload/on_the_way';
+import { chooseAttachments } from '../attachment/sources';
 import { holdUploads } from '../attachment/test_uploads';
+import { EntityFiles } from '../entity/attachments/files';
 import { sketchCover } from '../paper_item/pictures';
 import { CoverActions } from '../task/component/cover_image/cover_actions';
 import { TaskContext } from '../task/context';
@@ -46,4 +49,23 @@ test.each(['task', 'branch'])('the sketch for the cover of a %s stays until it i
   }
   const { coverImage } = (kind === 'task' ? task : branch).attributes;
   expect(coverImage?.largeUrl).toMatch(/^https:/);
+});
+
+test('a sketch that is given up while it is saved is attached to nothing', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const nextUpload = holdUploads(screen);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const task = screen.aTask({});
+  chooseAttachments('sketch', screen.show(new View()), entityManager, EntityFiles.of(entityManager, task));
+  await new TestMouse().drag({ x: 100, y: 300 }, { x: 200, y: 300 });
+  await page.getByRole('button', { name: 'Save sketch' }).click();
+  const upload = await nextUpload();
+  const discarded = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Ok' }).click();
+  await expect.poll(() => document.querySelector('.sketch-sheet')).toBeNull();
+  upload.end();
+  await expect.poll(hasFilesOnTheWay).toBe(false);
+  expect([task.get('attachments'), discarded.mock.calls.length]).toEqual([[], 1]);
 });

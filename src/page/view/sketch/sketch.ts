@@ -16,7 +16,8 @@ export type SketchEnd = (isStored: boolean) => void;
 
 interface SketchEvents {
   'view:close': [];
-  'view:save': [drawing: readonly Stroke[], image: File, end: SketchEnd];
+  /** The signal tells that it is given up after all. */
+  'view:save': [drawing: readonly Stroke[], image: File, end: SketchEnd, signal: AbortSignal];
 }
 
 /** They become part of a picture, so they are no colours of the screen. */
@@ -56,6 +57,7 @@ class Sketch extends View<SketchEvents> {
   #width = 7;
   #isErasing = false;
   #isSaving = false;
+  readonly #givingUp = new AbortController();
   #ground: Ground | undefined;
 
   constructor(private readonly opener: Element) {
@@ -268,7 +270,13 @@ class Sketch extends View<SketchEvents> {
     const question = i18n.getSingular(
       "You haven't saved your sketch and it will be lost. Are you sure you want to do this?",
     );
-    Alert.confirm(question, (isSure) => isSure && this.trigger('view:close'), { isRisky: true });
+    const giveUp = (): void => {
+      // It may have been stored while the question was open.
+      if (this.isRemoved) return;
+      this.#givingUp.abort();
+      this.trigger('view:close');
+    };
+    Alert.confirm(question, (isSure) => isSure && giveUp(), { isRisky: true });
   }
 
   async #save(): Promise<void> {
@@ -282,7 +290,7 @@ class Sketch extends View<SketchEvents> {
       this.requestRender();
     };
     const image = await this.#draw();
-    if (image && !this.isRemoved) this.trigger('view:save', this.#strokes, image, end);
+    if (image && !this.isRemoved) this.trigger('view:save', this.#strokes, image, end, this.#givingUp.signal);
     else end(false);
   }
 
@@ -318,12 +326,12 @@ export type SketchOwner = Pick<View, 'el' | 'replaceView' | 'removeView'>;
  */
 export function openSketch(
   owner: SketchOwner,
-  save: (image: File, end: SketchEnd) => void,
+  save: (image: File, end: SketchEnd, signal: AbortSignal) => void,
   backgroundImage?: string,
 ): Sketch {
   const sketch = owner.replaceView('sketch', new Sketch(owner.el));
   sketch.on('view:close', () => owner.removeView('sketch'));
-  sketch.on('view:save', (_drawing, image, end) => save(image, end));
+  sketch.on('view:save', (_drawing, image, end, signal) => save(image, end, signal));
   sketch.render();
   if (backgroundImage) void sketch.drawOver(backgroundImage);
   return sketch;

@@ -58,7 +58,12 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
     return uploads.reduce((sum, { done, progress }) => sum + (done ? 100 : progress), 0) / uploads.length;
   }
 
-  addFiles(files: readonly File[], attachmentType = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
+  addFiles(
+    files: readonly File[],
+    attachmentType = 'UPLOAD',
+    onEnd?: (isStored: boolean) => void,
+    signal?: AbortSignal,
+  ): void {
     const extraImageFileSizes = this.entity instanceof Discussion ? chatPictureSizes : [];
     const onProgress = (): void => void this.trigger('progress');
     const options = {
@@ -66,6 +71,7 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
       generateThumbnail: true,
       extraImageFileSizes,
       onProgress,
+      signal,
       updateEntityCallback: this.#onStored,
     };
     // The uploader forgets a file only after it has told of its end.

@@ -108,7 +108,13 @@ export class Insertion {
   }
 
   /** Each file becomes an element once it is stored; until then only its uploader sees it. */
-  addFiles(files: readonly File[], spot?: Spot, attachmentType = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
+  addFiles(
+    files: readonly File[],
+    spot?: Spot,
+    attachmentType = 'UPLOAD',
+    onEnd?: (isStored: boolean) => void,
+    signal?: AbortSignal,
+  ): void {
     const { canvas } = this;
     if (!files.length || !canvas.edits.check('create') || !canvas.edits.check('update/attachments/add'))
       return onEnd?.(false);
@@ -119,7 +125,7 @@ export class Insertion {
     void runFiveAtOnce(uploads, async ({ file, at, sign }) => {
       const options = { file, attachmentType, generateThumbnail: true, extraImageFileSizes: chatPictureSizes };
       const entry = await new Promise<AttachmentEntry | undefined>((resolve) =>
-        uploader.upload({ ...options, onProgress: sign.show }, (_error, stored) => resolve(stored)),
+        uploader.upload({ ...options, signal, onProgress: sign.show }, (_error, stored) => resolve(stored)),
       );
       sign.el.remove();
       onEnd?.(entry !== undefined);
