@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { Alert } from '../../base/alert/alert';
+import { Events } from '../../base/halvoran/events';
 import { MemoryStore } from '../../collection/memory_store';
 import type { Task } from '../../model/task';
 import type { ApiResult, Done } from '../service_types';
@@ -8,6 +9,7 @@ import { DuplicateTarget } from './duplicate_target';
 import { hasFilesOnTheWay } from './on_the_way';
 import { createFileForExtraSize } from './picture_copy';
 import { UploadTaskAttachments } from './task_attachments';
+import { uploadFileToS3 } from './util';
 
 /** The storage keeps a file when the test lets it. */
 class Storage {
@@ -184,6 +186,22 @@ it('breaks off what is cancelled, takes back what was stored of it, and tells no
     false,
   ]);
   expect(discarded.mock.calls.map(([address]) => address)).toEqual(['storage/discard', 'storage/discard']);
+});
+
+it('begins a file anew that has not moved since the connections were renewed, and no other', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const files = ['dead', 'alive'].map((name) => text(name));
+  const stored = files.map((file) => uploadFileToS3({ file, form: { url: 'storage' } }));
+  Events.trigger('network:renewed');
+  for (let part = 0; part < 4; part++) {
+    vi.advanceTimersByTime(40_000);
+    Storage.posts[1]?.upload.dispatchEvent(new ProgressEvent('progress'));
+  }
+  await posted(3);
+  expect(Storage.posts[2]?.file?.name).toBe('dead');
+  for (const post of Storage.posts.slice(1)) post.finish();
+  await Promise.all(stored);
 });
 
 it('leaves it to the service access to say that a file is too large', async () => {

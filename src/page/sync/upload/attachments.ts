@@ -51,6 +51,8 @@ export interface UploadInProgress {
   fields: { url: string; thumbnailUrl: string | null; [sizeField: string]: string | number | null };
 }
 
+/** Such a file may be refused, which is told before its turn has come. Thousands that ask at once would wait too long for an answer. */
+const largeBytes = 32 * 1024 * 1024;
 const thumbnailSize: ImageFileSize = { id: 'thumbnail', size: 256, forceSquare: true, urlProperty: 'thumbnailUrl' };
 /** The larger preview that pictures have in a chat and on a whiteboard. */
 export const mediumSize: ImageFileSize = {
@@ -126,10 +128,11 @@ export class UploadAttachments {
   async #store(upload: UploadInProgress): Promise<void> {
     const { file, fields, options } = upload;
     const { signal } = options;
-    // One that is too large is refused at once: drawing its copies would hold up the page.
-    const place = await this.#findPlace(file, options);
+    const early = file.size > largeBytes ? await this.#findPlace(file, options) : undefined;
     await uploadInTurn(file.size, async () => {
       signal?.throwIfAborted();
+      // Drawing the copies of one that is refused would hold up the page.
+      const place = early ?? (await this.#findPlace(file, options));
       const copies = await copiesOf(options);
       const progressCallback = (event: ProgressEvent): void => {
         if (event.lengthComputable) upload.progress = (event.loaded / event.total) * 100;

@@ -83,7 +83,8 @@ export interface Upload {
 }
 
 const againAfterMs = 2000;
-const stuckAfterMs = 15_000;
+/** Over a slow line a part takes half a minute. */
+const stuckAfterMs = 60_000;
 const discardedWithinMs = 10_000;
 
 /** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
@@ -114,26 +115,26 @@ function post({ file, form, progressCallback, signal }: Upload): Promise<ApiResu
   return new Promise((resolve) => {
     // `fetch` does not tell how much has been sent.
     const request = new XMLHttpRequest();
-    let movedAt = Date.now();
     let isStuck = false;
     const abort = (): void => request.abort();
-    // Over a connection that has died without a sign it would go on waiting.
-    const listener = {};
-    Events.on(
-      'network:renewed',
-      () => {
-        isStuck = Date.now() - movedAt > stuckAfterMs;
-        if (isStuck) abort();
-      },
-      listener,
-    );
+    // Its connection may have died without a sign, which shows once the system takes nothing more for it.
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const watch = (): void => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        isStuck = true;
+        abort();
+      }, stuckAfterMs);
+    };
+    Events.on('network:renewed', watch);
     request.open('POST', form.url);
     request.upload.addEventListener('progress', (event) => {
-      movedAt = Date.now();
+      if (timer !== undefined) watch();
       progressCallback?.(event);
     });
     request.addEventListener('loadend', () => {
-      Events.off(undefined, undefined, listener);
+      clearTimeout(timer);
+      Events.off('network:renewed', watch);
       signal?.removeEventListener('abort', abort);
       resolve({ status: request.status, body: readBody(request.responseText), isStuck });
     });
