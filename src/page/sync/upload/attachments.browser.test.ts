@@ -189,7 +189,7 @@ it('breaks off what is cancelled, takes back what was stored of it, and tells no
 });
 
 it('begins a file anew that has not moved since the connections were renewed, and no other', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const files = ['dead', 'alive'].map((name) => text(name));
   const stored = files.map((file) => uploadFileToS3({ file, form: { url: 'storage' } }));

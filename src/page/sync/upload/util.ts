@@ -85,6 +85,7 @@ export interface Upload {
 const againAfterMs = 2000;
 /** Over a slow line a part takes half a minute. */
 const stuckAfterMs = 60_000;
+const lookEveryMs = 5000;
 const discardedWithinMs = 10_000;
 
 /** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
@@ -118,22 +119,26 @@ function post({ file, form, progressCallback, signal }: Upload): Promise<ApiResu
     let isStuck = false;
     const abort = (): void => request.abort();
     // Its connection may have died without a sign, which shows once the system takes nothing more for it.
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    let timer: ReturnType<typeof setInterval> | undefined;
+    let quietMs = 0;
+    // Looked at in steps, for a computer that sleeps longer is not stuck.
     const watch = (): void => {
-      clearTimeout(timer);
-      timer = setTimeout(() => {
+      quietMs = 0;
+      timer ??= setInterval(() => {
+        quietMs += lookEveryMs;
+        if (quietMs < stuckAfterMs) return;
         isStuck = true;
         abort();
-      }, stuckAfterMs);
+      }, lookEveryMs);
     };
     Events.on('network:renewed', watch);
     request.open('POST', form.url);
     request.upload.addEventListener('progress', (event) => {
-      if (timer !== undefined) watch();
+      quietMs = 0;
       progressCallback?.(event);
     });
     request.addEventListener('loadend', () => {
-      clearTimeout(timer);
+      clearInterval(timer);
       Events.off('network:renewed', watch);
       signal?.removeEventListener('abort', abort);
       resolve({ status: request.status, body: readBody(request.responseText), isStuck });
