@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import type { HostBridge } from '../src/shared/bridge/host_bridge';
 import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
@@ -55,8 +57,12 @@ export class Seat {
   }
 
   get page(): Page {
+    return this.#running.page;
+  }
+
+  get #running(): RunningProgram {
     if (!this.#program) throw new Error('The program is not running');
-    return this.#program.page;
+    return this.#program;
   }
 
   async start(): Promise<void> {
@@ -78,6 +84,24 @@ export class Seat {
     await this.end();
     if (this.service) await this.line.cut();
     removeFolder(this.folder);
+  }
+
+  /** As on a computer that sleeps: nothing of the program moves, and its connections die. Not on Windows. */
+  async sleep(ms: number): Promise<void> {
+    const { pid } = this.#running.process;
+    const pairs = execFileSync('ps', ['-A', '-o', 'pid=,ppid='], { encoding: 'utf8' }).trim().split('\n');
+    const pids = new Set([pid]);
+    // Parents stand before their children, but for the first few of a system that has counted through.
+    for (const [child, parent] of pairs.map((pair) => pair.trim().split(/\s+/).map(Number))) {
+      if (pids.has(parent)) pids.add(child);
+    }
+    const signal = (name: NodeJS.Signals): void => {
+      for (const one of pids) if (one !== undefined) process.kill(one, name);
+    };
+    signal('SIGSTOP');
+    this.line.fallSilent();
+    await wait(ms);
+    signal('SIGCONT');
   }
 
   async signIn({ email, password }: Person): Promise<void> {

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { Transform } from 'node:stream';
 import { createFolder, endProcess, removeFolder } from './program';
 
 export interface RunningService {
@@ -37,6 +38,9 @@ export class ServiceLine {
   readonly requests: string[] = [];
   /** The sign-ins that came with them. */
   readonly tokens = new Set<string | undefined>();
+  /** How many bytes a second all connections together carry to the service. */
+  rate = Infinity;
+  #busyUntil = 0;
   #server: Server | undefined;
   #port = 0;
   readonly #sockets = new Set<Socket>();
@@ -88,6 +92,17 @@ export class ServiceLine {
         service.destroy();
       });
     }
-    socket.pipe(service).pipe(socket);
+    socket.pipe(this.#slowly()).pipe(service).pipe(socket);
+  }
+
+  #slowly(): Transform {
+    return new Transform({
+      transform: (data: Buffer, _encoding, done) => {
+        const now = Date.now();
+        this.#busyUntil = Math.max(now, this.#busyUntil) + (1000 * data.length) / this.rate;
+        if (this.#busyUntil - now < 1) done(null, data);
+        else setTimeout(() => done(null, data), this.#busyUntil - now);
+      },
+    });
   }
 }

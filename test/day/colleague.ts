@@ -33,7 +33,7 @@ export class Colleague {
 
   private constructor(
     readonly person: Person,
-    private readonly seat: Seat,
+    readonly seat: Seat,
     private readonly inspect: Inspect | undefined,
   ) {}
 
