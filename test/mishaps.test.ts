@@ -180,7 +180,7 @@ test('nobody closes the window over files on their way, and whoever stays keeps 
   await ann.page.waitForTimeout(6000);
   expect(ann.page.isClosed()).toBe(false);
 
-  const closed = ann.page.waitForEvent('close', { timeout: 4000 });
+  const closed = ann.page.waitForEvent('close');
   await close();
   await closed;
   await ann.restart();

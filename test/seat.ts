@@ -91,7 +91,7 @@ export class Seat {
     const { pid } = this.#running.process;
     const pairs = execFileSync('ps', ['-A', '-o', 'pid=,ppid='], { encoding: 'utf8' }).trim().split('\n');
     const pids = new Set([pid]);
-    // Parents stand before their children, but for the first few of a system that has counted through.
+    // They come by number, parents before their children.
     for (const [child, parent] of pairs.map((pair) => pair.trim().split(/\s+/).map(Number))) {
       if (pids.has(parent)) pids.add(child);
     }

@@ -24,7 +24,7 @@ const longestAnswerMs = 300_000;
 
 /** Sends one request. It ends exactly once: by the first of answer, failure, time limit and abort. */
 export function transmit(transmission: Transmission, done: (outcome: Outcome) => void): RequestHandle {
-  let controller = new AbortController();
+  let controller: AbortController | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOpen = true;
   const end = (outcome: Outcome): void => {
@@ -32,7 +32,7 @@ export function transmit(transmission: Transmission, done: (outcome: Outcome) =>
     isOpen = false;
     clearTimeout(timer);
     Events.off('network:renewed', send);
-    if (outcome.kind !== 'answer') controller.abort();
+    if (outcome.kind !== 'answer') controller?.abort();
     done(outcome);
   };
   const endAfter = (ms: number): void => {
@@ -40,7 +40,7 @@ export function transmit(transmission: Transmission, done: (outcome: Outcome) =>
     timer = setTimeout(() => end({ kind: 'timeout' }), ms);
   };
   const send = (): void => {
-    controller.abort();
+    controller?.abort();
     const own = new AbortController();
     controller = own;
     endAfter(transmission.timeoutMs);
