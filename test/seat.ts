@@ -66,7 +66,7 @@ export class Seat {
   }
 
   async start(): Promise<void> {
-    const args = this.service ? ['--service', this.line.url] : [];
+    const args = this.service ? ['--service', this.service.address ?? this.line.url] : [];
     this.#program = await startProgram({ userDataFolder: this.folder, args, env: this.env });
     // Left alone, the test's own connection would let a window go that still has writes to finish.
     this.page.on('dialog', () => undefined);

@@ -7,6 +7,8 @@ import { createFolder, endProcess, removeFolder } from './program';
 
 export interface RunningService {
   port: number;
+  /** Where people reach it, if not on this machine. */
+  address?: string;
   end(): Promise<void>;
 }
 

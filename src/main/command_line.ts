@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { applicationDataFolder, argumentFault, findLostOption } from '../shared/command_line';
+import { addressFault } from './service_address';
 
 /** Addresses of this scheme lead into the program. */
 export const linkScheme = 'com.zuvo';
@@ -60,9 +61,8 @@ export function parseCommandLine(
   if (lost !== undefined) return { fault: lost };
 
   const serviceUrl = values.service;
-  if (serviceUrl !== undefined && !/^https?:$/.test(URL.canParse(serviceUrl) ? new URL(serviceUrl).protocol : '')) {
-    return { fault: `--service needs an http or https address, not "${serviceUrl}"` };
-  }
+  const fault = serviceUrl === undefined ? undefined : addressFault(serviceUrl);
+  if (fault !== undefined) return { fault };
   const port = values['devtools-port'];
   if (port !== undefined && !(/^\d+$/.test(port) && Number(port) >= 1 && Number(port) <= 65_535)) {
     return { fault: `--devtools-port needs a number from 1 to 65535, not "${port}"` };

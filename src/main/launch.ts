@@ -11,6 +11,7 @@ import { ChromiumPlatform } from './platform/chromium/chromium_platform';
 import { findForeignOwner, forgetOwner, isHeldOnWindows, ownerFiles } from './platform/chromium/profile';
 import type { Platform, PlatformWindow } from './platform/platform';
 import { locateService } from './service_address';
+import { startRelay } from './service_relay';
 import { readWindowBounds } from './window_bounds';
 
 const pageOrigin = 'http://halvoran.localhost';
@@ -30,12 +31,11 @@ export interface Launched {
   log: DailyLog;
   boundsFile: string;
   service: LocalService | undefined;
-  /** `host:port` of the service, when it runs on this machine. */
-  serviceAddress: string | undefined;
+  /** The origin under which other browsers find the service. */
+  publicUrl: string;
 }
 
 export function createPlatform(appFolder: string, commandLine: CommandLine): Promise<ChromiumPlatform> {
-  const { remoteUrl } = locateService(commandLine.serviceUrl);
   return ChromiumPlatform.create({
     name: 'Zuvo',
     version: readVersion(appFolder),
@@ -43,10 +43,7 @@ export function createPlatform(appFolder: string, commandLine: CommandLine): Pro
     userDataFolder: commandLine.userDataFolder,
     executable: process.env['CHROMIUM'] ?? 'chromium',
     pageOrigin,
-    serviceOrigins: [
-      ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
-      ...findSignInOrigins(createDesktopConf()),
-    ],
+    serviceOrigins: [localServiceOrigin, localRealtimeOrigin, ...findSignInOrigins(createDesktopConf())],
     isHeadless: commandLine.isHeadless || isWithoutDisplay,
     devtoolsPort: commandLine.devtoolsPort,
   });
@@ -80,21 +77,21 @@ export async function launch(
 
   const log = new DailyLog(join(userDataFolder, 'logs'));
   const program = join(appFolder, 'dist/service/main.js');
-  const service =
+  const place =
     serviceUrl === undefined
       ? await LocalService.create({ program, dataFolder: join(userDataFolder, 'Service'), origin: pageOrigin, log })
-      : undefined;
+      : locateService(serviceUrl);
   const boundsFile = join(userDataFolder, 'windowBounds.json');
   const bounds = await readWindowBounds(boundsFile);
-  const serviceAddress = service?.address ?? locateService(serviceUrl).localAddress;
-  if (serviceAddress) {
-    const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
-    platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, serviceAddress])));
-  }
+  const names = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
+  const address = 'remote' in place ? await startRelay(place.remote, names, log) : place.address;
+  const publicUrl = new URL(serviceUrl ?? `http://${address}`).origin;
+  platform.mapHosts(Object.fromEntries(names.map((name) => [name, address])), publicUrl);
   // The browser goes first, for it takes longer.
   platform.prepareFirstWindow({ url: mainAddress(platform), bounds });
+  const service = place instanceof LocalService ? place : undefined;
   service?.start();
-  return { platform, log, boundsFile, service, serviceAddress };
+  return { platform, log, boundsFile, service, publicUrl };
 }
 
 /** Else somebody who names a service would wonder at boards that are not there. */

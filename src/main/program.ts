@@ -14,7 +14,6 @@ import { MeetingWindow } from './meeting_window';
 import { Menu } from './menu/menu';
 import { migrateDatabase } from './migration/migration';
 import type { Platform, PlatformWindow } from './platform/platform';
-import { locateService } from './service_address';
 import { createSignInProviders, signInWithWindow } from './sign_in_window';
 import { DocStore } from './stores/doc_store';
 import { Updates } from './updates/updates';
@@ -41,18 +40,17 @@ export class Program {
   #isEnding = false;
 
   constructor(commandLine: CommandLine, launched: Launched) {
-    const { platform, log, serviceAddress } = launched;
+    const { platform, log, publicUrl } = launched;
     this.#commandLine = commandLine;
     this.#launched = launched;
     this.#platform = platform;
     this.#closing = new Closing(platform);
     this.#desktopConf = createDesktopConf({
       env: commandLine.env,
-      serviceUrl: locateService(commandLine.serviceUrl).remoteUrl,
       // Several on this machine, or behind tunnels, differ in their ports only.
-      signInAddress: commandLine.serviceUrl,
+      ...(commandLine.serviceUrl !== undefined && { signInAddress: publicUrl }),
       // Links that are handed on must open without the window's own names.
-      ...(serviceAddress && { publicUrl: `http://${serviceAddress}` }),
+      publicUrl,
     });
     this.#log = log;
     this.#channels = new PageChannels({

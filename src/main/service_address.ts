@@ -1,13 +1,26 @@
-export interface ServicePlace {
-  /** `host:port` of a service on this machine; the page knows it by the local service's names, whatever its port. */
-  localAddress?: string;
-  /** The address of a service elsewhere. */
-  remoteUrl?: string;
+/** Where a service is that the start names. */
+export type ServicePlace =
+  /** `host:port` on this machine; the page knows it by the local service's names, whatever its port. */
+  | { address: string }
+  /** Elsewhere, with the name and password that the web server before it may ask for. */
+  | { remote: URL };
+
+export function locateService(serviceUrl: string): ServicePlace {
+  const url = new URL(serviceUrl);
+  const isLocal = url.protocol === 'http:' && /^(localhost|127\.[\d.]+|\[::1\])$/.test(url.hostname);
+  return isLocal ? { address: `${url.hostname}:${url.port || '80'}` } : { remote: url };
 }
 
-export function locateService(serviceUrl: string | undefined): ServicePlace {
-  if (serviceUrl === undefined) return {};
-  const { protocol, hostname, port } = new URL(serviceUrl);
-  const isLocal = protocol === 'http:' && /^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
-  return isLocal ? { localAddress: `${hostname}:${port || '80'}` } : { remoteUrl: serviceUrl };
+/** What keeps an address from being used, in words for whoever has typed it. */
+export function addressFault(serviceUrl: string): string | undefined {
+  if (!URL.canParse(serviceUrl) || !/^https?:$/.test(new URL(serviceUrl).protocol)) {
+    return '--service needs an address like https://boards.example.org';
+  }
+  const place = locateService(serviceUrl);
+  if ('address' in place) return undefined;
+  const { protocol, host, pathname } = place.remote;
+  if (protocol === 'http:') {
+    return `Passwords could be read on their way: a service on another machine needs https://${host}`;
+  }
+  return pathname === '/' ? undefined : `A service has an address of its own: https://${host}, with nothing after it`;
 }

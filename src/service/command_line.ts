@@ -9,6 +9,8 @@ import { isSignupStep } from './http/accounts';
 export interface ServiceLine {
   dataFolder: string;
   port: number;
+  /** The origin under which others reach the service, through a web server that speaks HTTPS. */
+  address: string | undefined;
   /** The number of an open file that listens already, in place of a port. */
   socket: number | undefined;
   /** The page's, which may ask the service. */
@@ -23,6 +25,7 @@ export interface ServiceLine {
 const options = {
   data: { type: 'string' },
   port: { type: 'string' },
+  address: { type: 'string' },
   'set-password': { type: 'string' },
   help: { type: 'boolean', short: 'h' },
   // Not for people.
@@ -38,6 +41,7 @@ export const helpText = (appFolder: string): string => `Usage: npm run service -
 
   --data DIR             folder of all accounts and boards (default: ${usualDataFolder(appFolder)})
   --port PORT            port on this machine (default: ${usualPort})
+  --address URL          where others reach it, through a web server with HTTPS
   --set-password EMAIL   set a new password for this account, while the service is stopped
   --help                 show this list
 
@@ -73,6 +77,10 @@ export function parseServiceLine(
   if (!/^\d+$/.test(port) || Number(port) > 65_535) {
     return { fault: `--port needs a number up to 65535, not "${port}"` };
   }
+  const { address } = values;
+  if (address !== undefined && !/^https:\/\/[^/]+\/?$/.test(address)) {
+    return { fault: `--address needs an address like https://boards.example.org, not "${address}"` };
+  }
   if (values.data === '') return { fault: '--data needs the name of a folder' };
   const signupSteps = (values['signup-steps'] ?? '').split(',').filter((step) => step !== '');
   const unknown = signupSteps.find((step) => !isSignupStep(step));
@@ -80,6 +88,7 @@ export function parseServiceLine(
   return {
     dataFolder: resolve(values.data ?? usualDataFolder(appFolder)),
     port: Number(port),
+    address: address === undefined ? undefined : new URL(address).origin,
     socket: socket === undefined ? undefined : Number(socket),
     origin: values.origin ?? 'http://halvoran.localhost',
     signupSteps: signupSteps.filter(isSignupStep),

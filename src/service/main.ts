@@ -60,6 +60,7 @@ async function start(line: ServiceLine): Promise<void> {
     core,
     settings: {
       origin: line.origin,
+      address: line.address,
       signupSteps: line.signupSteps,
       uploads: absolute(folder.uploads),
       // Built beside this program.

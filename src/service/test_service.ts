@@ -41,6 +41,7 @@ export function workedMs(): number {
 }
 
 export const origin = 'http://halvoran.localhost';
+export const address = 'https://boards.example.org';
 
 export async function startTestService(
   storage: Storage = new MemoryStorage(),
@@ -57,7 +58,7 @@ export async function startTestService(
     newId: () => randomUUID(),
     report: (text, error) => logged.push(`${text} ${error instanceof Error ? (error.stack ?? '') : ''}`),
   });
-  const settings = { origin, signupSteps, uploads, browser };
+  const settings = { origin, address, signupSteps, uploads, browser };
   const service = createService({
     core,
     settings,

@@ -57,7 +57,6 @@ export interface StartSettings {
   env?: string;
   /** The service's address; the service on this machine when not given. */
   serviceUrl?: string;
-  realtimeUrl?: string;
   /** The address that was given for the service, where the page knows it by another. */
   signInAddress?: string | undefined;
   /** Where other browsers find the service, if not at its address. */
@@ -66,7 +65,7 @@ export interface StartSettings {
 
 export function createDesktopConf(settings: StartSettings = {}): DesktopConf {
   const service = trimSlash(settings.serviceUrl ?? localServiceOrigin);
-  const realtime = trimSlash(settings.realtimeUrl ?? settings.serviceUrl ?? localRealtimeOrigin);
+  const realtime = trimSlash(settings.serviceUrl ?? localRealtimeOrigin);
   const site = `${settings.publicUrl ?? service}/app`;
   return {
     env: settings.env ?? 'production',

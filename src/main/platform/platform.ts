@@ -19,8 +19,8 @@ export interface Platform {
   /** False: another instance of this user runs, has been told this command line, and comes forward. */
   requestSingleInstanceLock(args: readonly string[], onSecondInstance: (args: string[]) => void): Promise<boolean>;
 
-  /** Before the first window: host names that lead to an `address:port` of this machine. */
-  mapHosts(hosts: Record<string, string>): void;
+  /** Before the first window: host names that lead to an `address:port` of this machine, and the origin that other browsers know. */
+  mapHosts(hosts: Record<string, string>, outside: string): void;
   /** Does ahead what takes long about the first window. It gets no page before `createWindow` has asked for it. */
   prepareFirstWindow(options: Pick<WindowOptions, 'url' | 'bounds'>): void;
   /** Serves the page's files on the loopback address. Channels take the "upgrade" requests of their WebSocket here. */

@@ -45,6 +45,7 @@ export class FileStore {
   readonly #folder: string;
   /** Uploads on their way. What a killed process leaves there nobody waits for. */
   readonly #unfinished: string;
+  readonly #receiving = new WeakSet<IncomingMessage>();
   #tidyAt = 0;
 
   constructor(core: Core, folder: string) {
@@ -85,6 +86,10 @@ export class FileStore {
     return location && location.until > Date.now() ? location : undefined;
   }
 
+  isReceiving(request: IncomingMessage): boolean {
+    return this.#receiving.has(request);
+  }
+
   /** After a break of the line the same file comes again, while the first post may still hang, or was stored without an answer. */
   async receive(uploadId: string, request: IncomingMessage): Promise<void> {
     const location = this.#findLocation(uploadId);
@@ -93,6 +98,7 @@ export class FileStore {
     const file: StoredFile = { userId, name, size: wanted, contentType, isPublic };
     const partial = join(this.#unfinished, randomUUID());
     request.setTimeout(silentMs);
+    this.#receiving.add(request);
     try {
       const size = await writeFilePart(request, partial, file.size);
       if (size !== file.size) throw invalid('filesize');

@@ -1,10 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { localServiceOrigin } from '../../shared/desktop_conf';
 import { isEntityKind } from '../../shared/protocol/kinds';
 import { filesPath, isDrawing, type StoredFile } from '../core/files';
 import { invalid, notFound } from '../core/refusal';
 import { requireSight } from '../core/rights';
 import { handled, send } from '../http/answers';
-import type { CallContext, Handlers } from '../http/call';
+import { type CallContext, type Handlers, siteOf } from '../http/call';
 import { addressOfAttachment, attachmentsOf, requireOwner, thumbnailsOf } from './attachments';
 import { encodedName, type FileStore, uploadsPath } from './file_store';
 import { mostPoints } from './picture_size';
@@ -21,7 +22,7 @@ const thumbnails =
 
 export function fileHandlers(files: FileStore): Handlers {
   return {
-    getUploadLocation: ({ session, values, request }) => {
+    getUploadLocation: ({ session, settings, values, request }) => {
       const size = values.number('filesize');
       if (!Number.isInteger(size) || size < 0) throw invalid('filesize');
       const { uploadId, url } = files.newLocation({
@@ -31,8 +32,10 @@ export function fileHandlers(files: FileStore): Handlers {
         contentType: values.optionalText('contentType')?.slice(0, 255) || 'application/octet-stream',
         isPublic: values.flag('public'),
       });
-      // The post comes by the way on which this request came.
-      return { url, form: { url: `http://${request.headers.host ?? ''}${uploadsPath}${uploadId}` } };
+      // The window knows the service by one name, whatever lies in between. All others post where they have asked.
+      const isOfWindow = request.headers.origin === settings.origin;
+      const site = isOfWindow ? localServiceOrigin : siteOf(request, settings);
+      return { url, form: { url: `${site}${uploadsPath}${uploadId}` } };
     },
     getDownloadLocation: ({ core, session, params, values }) => {
       const { word, id, attachmentId } = params;

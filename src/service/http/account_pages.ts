@@ -11,6 +11,7 @@ import type { Delivery, Work } from '../core/work';
 import type { Account, Accounts } from './accounts';
 import { Page } from './answers';
 import { readBody } from './body';
+import { type Settings, siteOf } from './call';
 import { pageHtml } from './html';
 import { hashToken, newAppSecret, newRecoveryCodes, stepOfCode } from './secrets';
 
@@ -125,6 +126,7 @@ const recoveryPage = (codes: readonly string[]): Page =>
 export function accountPages(
   core: Core,
   accounts: Accounts,
+  settings: Settings,
   push: (deliveries: readonly Delivery[]) => void,
 ): (request: IncomingMessage, url: URL, left: AbortSignal) => Promise<Page> {
   /** Secrets that are shown but not yet confirmed, by user. */
@@ -143,16 +145,17 @@ export function accountPages(
     return overviewPage(visitor, teamPart(core.work({ userId }), userId), error);
   };
 
-  function enter(url: URL): Page {
+  function enter(request: IncomingMessage, url: URL): Page {
     const token = accounts.beginVisit(url.searchParams.get('token') ?? '', sessionMs);
     if (!token) return signInAgain();
     const wanted = url.searchParams.get('continue') ?? '/';
     const place = /^\/[\w/-]*$/.test(wanted) && !wanted.startsWith('//') ? wanted : '/';
+    const secure = siteOf(request, settings).startsWith('https:') ? '; Secure' : '';
     return new Page('', {
       status: 303,
       headers: {
         Location: `${root}${place}`,
-        'Set-Cookie': `${cookieName}=${token}; HttpOnly; SameSite=Lax; Path=${root}; Max-Age=${sessionMs / 1000}`,
+        'Set-Cookie': `${cookieName}=${token}; HttpOnly; SameSite=Lax; Path=${root}; Max-Age=${sessionMs / 1000}${secure}`,
       },
     });
   }
@@ -209,14 +212,14 @@ export function accountPages(
 
   return async (request, url, left) => {
     const path = url.pathname.slice(root.length);
-    if (path === '/auth-one-time') return enter(url);
+    if (path === '/auth-one-time') return enter(request, url);
     const [title, text] = lacking.get(path) ?? [];
     if (title) return new Page(pageHtml(title, `<p>${text}</p>`));
     const visitor = visitorOf(request);
     if (!visitor) return signInAgain();
     if (request.method !== 'POST') return overview(visitor);
     // Only the site itself may press its buttons; browsers name the origin with every post.
-    if (request.headers.origin !== `http://${request.headers.host}`) throw new Refusal(403, 'WRONG_ORIGIN');
+    if (request.headers.origin !== siteOf(request, settings)) throw new Refusal(403, 'WRONG_ORIGIN');
     return post(path, visitor, request, left);
   };
 }

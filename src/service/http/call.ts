@@ -9,6 +9,8 @@ import type { Values } from './values';
 export interface Settings {
   /** The origin of the page that may call the service. */
   origin: string;
+  /** The origin under which a web server hands on what others ask. */
+  address?: string | undefined;
   /** Sign-up steps after the account is made, for trying their screens. */
   signupSteps: readonly string[];
   /** The folder of uploaded files. */
@@ -20,6 +22,10 @@ export interface Settings {
   /** The program that draws up files beside the service. */
   exporter?: string | undefined;
 }
+
+/** Where the browser of this request finds the service. */
+export const siteOf = ({ headers: { host = '' } }: IncomingMessage, { address }: Settings): string =>
+  address !== undefined && new URL(address).host === host ? address : `http://${host}`;
 
 /** One request on its way through a handler. */
 export interface CallContext {

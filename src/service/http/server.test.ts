@@ -1,9 +1,19 @@
+import { once } from 'node:events';
 import { request as httpRequest } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { hashToken } from './secrets';
-import { origin, type Reply, set, startTestService, TestClient, type TestService, workedMs } from '../test_service';
+import {
+  address,
+  origin,
+  type Reply,
+  set,
+  startTestService,
+  TestClient,
+  type TestService,
+  workedMs,
+} from '../test_service';
 
 let service: TestService;
 beforeEach(async () => {
@@ -91,6 +101,42 @@ test('of all pages in the browsers of this machine only one may call', async () 
   expect((await raw('/auth/signup', 'POST', signup, { Origin: evil, Host: 'evil.example' })).status).toBe(403);
   expect((await raw('/api/v2/status', 'GET', '', { Host: 'evil.example' })).status).toBe(403);
   expect((await raw('/auth/signup', 'POST', signup, { Origin: origin })).status).toBe(200);
+});
+
+test('under its own address the service takes pages from there, and tells them where to send files', async () => {
+  const ann = await service.signUp('ann');
+  const body = JSON.stringify({ filename: 'a.txt', filesize: 1, contentType: 'text/plain' });
+  const place = async (from: string): Promise<string> => {
+    const headers = { Host: new URL(address).host, Origin: from, 'X-Auth-Token': ann.token };
+    const answer = await raw('/api/v2/upload-locations', 'POST', body, headers);
+    return answer.status === 200 ? new URL((JSON.parse(answer.body) as { form: { url: string } }).form.url).origin : '';
+  };
+  expect(await place(address)).toBe(address);
+  // The window has its own names for a service elsewhere.
+  expect(await place(origin)).toBe('http://service.halvoran.localhost');
+  expect(await place(address.replace('https:', 'http:'))).toBe('');
+});
+
+test('a question that never ends is broken off after a minute, but no file that has its place', async () => {
+  const ann = await service.signUp('ann');
+  const request = { filename: 'a.txt', filesize: 1000, contentType: 'text/plain' };
+  const { form } = (await ann.post('/api/v2/upload-locations', request)).body as { form: { url: string } };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const begin = async (path: string): Promise<Socket> => {
+    const socket = connect(Number(new URL(service.url).port), '127.0.0.1').on('error', () => undefined);
+    onTestFinished(() => void socket.destroy());
+    const isThere = once(service.service.server, 'request');
+    socket.write(`POST ${path} HTTP/1.1\r\nHost: localhost\r\nContent-Length: 2000\r\n`);
+    socket.write('Content-Type: multipart/form-data; boundary=x\r\n\r\n--x\r\n');
+    await isThere;
+    return socket.resume();
+  };
+  const file = await begin(new URL(form.url).pathname);
+  const isOver = once(await begin('/auth/login'), 'close');
+  vi.advanceTimersByTime(61_000);
+  await isOver;
+  expect(file.destroyed).toBe(false);
 });
 
 describe('signing in', () => {

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { faultOf } from '../../shared/data_faults';
 import { hourMs, minuteMs } from '../../shared/days';
+import { maxHeaderSize } from '../../shared/protocol/limits';
 import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { denied, Refusal } from '../core/refusal';
@@ -22,7 +23,7 @@ import { send, sendAnswer, sendError } from './answers';
 import { authHandlers } from './auth_handlers';
 import { parseJson, readBody } from './body';
 import { applyingInTurns } from './batches';
-import type { Call, Handler, Handlers, Settings } from './call';
+import { type Call, type Handler, type Handlers, type Settings, siteOf } from './call';
 import { findRoute } from './router';
 import { Streams } from './streams';
 import { syncHandlers } from './sync_handlers';
@@ -71,8 +72,6 @@ const forGuests: ReadonlySet<RouteName> = new Set([
   'authenticatePublicBoard',
 ]);
 
-/** Lists of hundreds of ids come in the address. */
-const maxHeaderSize = 256 * 1024;
 /** Nobody needs more to sign in. */
 const maxStrangersBytes = 64 * 1024;
 const maxGuestsBytes = 1024 * 1024;
@@ -132,7 +131,7 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
     ...sharingHandlers(accounts, streams),
   };
   const push = (deliveries: readonly Delivery[]): void => streams.push(deliveries);
-  const servePage = accountPages(core, accounts, push);
+  const servePage = accountPages(core, accounts, settings, push);
 
   function allowPage(request: IncomingMessage, response: ServerResponse): void {
     // A picture that was kept without the permission would not open in a drawing later.
@@ -155,11 +154,12 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
    * Any page in a browser on this machine can send requests here, and even read the answers where its name is made to
    * lead to this address. Browsers tell both names; other programs have no need to pretend.
    */
-  function refuseOtherPages({ method, headers }: IncomingMessage): void {
-    const { host = '', origin } = headers;
-    if (!localHost.test(host)) throw new Refusal(403, 'WRONG_HOST');
-    const isOwn = origin === undefined || origin === settings.origin || origin === `http://${host}`;
-    if (method === 'POST' && !isOwn) throw new Refusal(403, 'WRONG_ORIGIN');
+  function refuseOtherPages(request: IncomingMessage): void {
+    const { host = '', origin } = request.headers;
+    const site = siteOf(request, settings);
+    if (!localHost.test(host) && site !== settings.address) throw new Refusal(403, 'WRONG_HOST');
+    const isOwn = origin === undefined || origin === settings.origin || origin === site;
+    if (request.method === 'POST' && !isOwn) throw new Refusal(403, 'WRONG_ORIGIN');
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -187,8 +187,7 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
         await sendAnswer(response, forgottenPasswordPage);
       } else if (url.pathname.startsWith(`${servicePrefixes.webapp}/`)) {
         await sendAnswer(response, webappPage(core, url));
-      } else if (!serveApplication(settings.page, request, response, url))
-        sendError(response, 404, { code: 'NOT_FOUND' });
+      } else if (!serveApplication(settings, request, response, url)) sendError(response, 404, { code: 'NOT_FOUND' });
       return;
     }
     const { name, params } = match;
@@ -206,6 +205,9 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
   }
 
   const server = createServer({ maxHeaderSize }, (request, response) => {
+    // Only a file that has its place may take longer.
+    const late = setTimeout(() => request.complete || files.isReceiving(request) || request.destroy(), minuteMs);
+    request.once('close', () => clearTimeout(late));
     answer(request, response).catch((error: unknown) => {
       const path = (request.url ?? '').split('?')[0] ?? '';
       const name = findRoute(request.method ?? '', path)?.name;

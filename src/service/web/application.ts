@@ -5,6 +5,7 @@ import { pipeline } from 'node:stream';
 import { fileWorkerPath, localServiceOrigin } from '../../shared/desktop_conf';
 import { contentPolicy, pageFileHeaders } from '../../shared/page_files';
 import { servicePrefixes } from '../../shared/protocol/routes';
+import { type Settings, siteOf } from '../http/call';
 
 /** Entities name files without a port, by a name that only the program's window knows: this leads other browsers there too. */
 const fileWorker = `
@@ -21,14 +22,16 @@ const filePath = /^(?:\/[\w@~+-][\w@~+.-]*)+$/;
 
 /** Hands the built page to a browser: its files, and the page itself for every address of its own. Answers whether it did. */
 export function serveApplication(
-  folder: string | undefined,
-  { method, headers }: IncomingMessage,
+  settings: Settings,
+  request: IncomingMessage,
   response: ServerResponse,
   { pathname }: URL,
 ): boolean {
+  const { page: folder } = settings;
+  const { method, headers } = request;
   const isOfService = Object.values(servicePrefixes).some((prefix) => pathname.startsWith(`${prefix}/`));
   if (folder === undefined || method !== 'GET' || isOfService) return false;
-  const policy = contentPolicy(`http://${headers.host}`, [localServiceOrigin]);
+  const policy = contentPolicy(siteOf(request, settings), [localServiceOrigin]);
   if (pathname === fileWorkerPath) {
     response.writeHead(200, pageFileHeaders(pathname, false, policy)).end(fileWorker);
     return true;

@@ -1,3 +1,6 @@
+/** Lists of hundreds of ids come in the address of a request. */
+export const maxHeaderSize = 256 * 1024;
+
 /**
  * How much one person may send at once. The service answers everybody in one thread, so nothing that is sent may keep it busy for
  * long. What it derives by itself may be more, and so may a record of an earlier version: that can still be read, and shrink.

@@ -57,6 +57,7 @@ export class ChromiumPlatform implements Platform {
   readonly #windows = new Map<string, ChromiumWindow>();
   #expected: ExpectedWindow[] = [];
   #hosts: Record<string, string> = {};
+  #outside = '';
   #menu: readonly MenuItemTemplate[] = [];
   #browser: Browser | undefined;
   #isLaunched: Promise<void> | undefined;
@@ -128,8 +129,9 @@ export class ChromiumPlatform implements Platform {
     return this.#lock !== undefined;
   }
 
-  mapHosts(hosts: Record<string, string>): void {
+  mapHosts(hosts: Record<string, string>, outside: string): void {
     this.#hosts = hosts;
+    this.#outside = outside;
   }
 
   prepareFirstWindow(options: Pick<WindowOptions, 'url' | 'bounds'>): void {
@@ -277,13 +279,12 @@ export class ChromiumPlatform implements Platform {
     resolve(window);
   }
 
-  /** The names of services on this machine mean something only inside the window. */
+  /** The names of services mean something only inside the window. */
   #withRealHost(url: string): string {
     if (!URL.canParse(url)) return url;
-    const address = new URL(url);
-    const target = this.#hosts[address.host];
-    if (address.protocol === 'http:' && target) address.host = target;
-    return address.href;
+    const { protocol, host, pathname, search, hash, href } = new URL(url);
+    const isService = protocol === 'http:' && host in this.#hosts;
+    return isService ? this.#outside + pathname + search + hash : href;
   }
 }
 

@@ -41,3 +41,9 @@ const cases: [link: string, target: LinkTarget][] = [
 it.each(cases)('%s', (link, target) => {
   expect(findLinkTarget(link, bases)).toEqual(target);
 });
+
+it('opens what was copied while the service was reached through a tunnel', () => {
+  const link = `http://127.0.0.1:8080/app/branches/${id}`;
+  const target = findLinkTarget(link, { ...bases, share: 'https://boards.example.org/app' });
+  expect(target).toEqual({ kind: 'internal', path: `/branches/${id}` });
+});

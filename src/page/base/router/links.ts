@@ -4,11 +4,11 @@ import { addressOf } from './content_address';
 import type { ContentId } from './content_id';
 import type { ContentTexts } from './content_options';
 
-/** The link to content that people copy and hand on. It opens in every browser of this machine, and in the window at a click. */
+/** The link to content that people copy and hand on. It opens in every browser that reaches the service, and in the window at a click. */
 export const linkTo = (contentId: ContentId, ids: ContentTexts): string =>
   `${conf.shareHostname}/${addressOf(contentId, ids) ?? ''}`;
 
-/** The service listens on this machine alone: from others its links lead there only through a tunnel. */
+/** A service without an address of its own listens on one machine alone: from others its links lead there only through a tunnel. */
 export const leadsHereOnly = (link: string): boolean =>
   ['127.0.0.1', 'localhost', '[::1]'].includes(parse(link)?.hostname ?? '');
 
@@ -41,7 +41,7 @@ export function findLinkTarget(link: string, { page, share, webapp, account }: L
   const accountPath = pathBelow(url, account);
   if (accountPath !== undefined) return { kind: 'account', path: accountPath };
   const ownPath = url.protocol === 'file:' ? url.pathname + url.search + url.hash : pathBelow(url, page);
-  const path = pathBelow(url, share) ?? pathBelow(url, webapp) ?? pathAtFormerPort(url, share) ?? ownPath;
+  const path = pathBelow(url, share) ?? pathBelow(url, webapp) ?? pathAtFormerPlace(url, share) ?? ownPath;
   if (path !== undefined && contentPaths.test(path)) {
     return url.protocol === 'file:' ? { kind: 'outside', url: share + path } : { kind: 'internal', path };
   }
@@ -58,13 +58,13 @@ function pathBelow(url: URL, base: string): string | undefined {
   return url.pathname.slice(prefix.length) + url.search + url.hash;
 }
 
-/** The service of this machine moves when another program has its port. Ids tell its links from those of other programs. */
-function pathAtFormerPort(url: URL, share: string): string | undefined {
-  const base = parse(share);
-  if (base?.hostname !== '127.0.0.1' || url.hostname !== base.hostname) return undefined;
-  const moved = new URL(url);
-  moved.port = base.port;
-  const path = pathBelow(moved, share);
+/**
+ * A service on this machine moves when another program has its port, and one behind a tunnel may have got an address since. Ids tell its
+ * links from those of other programs.
+ */
+function pathAtFormerPlace(url: URL, share: string): string | undefined {
+  const path =
+    url.hostname === '127.0.0.1' ? pathBelow(new URL(url.pathname + url.search + url.hash, share), share) : undefined;
   return isUuid(path?.split(/[/?#]/)[2] ?? '') ? path : undefined;
 }
 

@@ -1,0 +1,51 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { request as ask } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { pipeline } from 'node:stream';
+import { urlToHttpOptions } from 'node:url';
+import { maxHeaderSize } from '../shared/protocol/limits';
+import type { Log } from './daily_log';
+
+/**
+ * Leads the window to a service elsewhere, under the names by which it knows one on this machine. So nothing in the page, and no stored
+ * address, depends on where the service is. Answers its own `host:port`.
+ */
+export async function startRelay(service: URL, names: readonly string[], log: Log): Promise<string> {
+  const { hostname, port, auth } = urlToHttpOptions(service);
+  const passOn = (request: IncomingMessage, response: ServerResponse): void => {
+    // Another site whose name leads to this machine sends its own name here.
+    if (!names.includes(request.headers.host ?? '')) {
+      response.writeHead(403).end();
+      return;
+    }
+    const { method, url: path } = request;
+    const headers = { ...request.headers, host: service.host };
+    const question = ask({ hostname, port, auth, method, path, headers }, (answer) => {
+      const { 'www-authenticate': wanted, ...given } = answer.headers;
+      // The window would ask for it in a box of the browser's, without a word about the start that has to name it.
+      if (wanted !== undefined) log.error('The web server before the service wants another name or password');
+      response.writeHead(answer.statusCode ?? 502, given);
+      // An event stream has nothing to say yet.
+      response.flushHeaders();
+      // Either end sees by itself that the other has gone.
+      pipeline(answer, response, () => undefined);
+      // Of what is refused already the window has to get rid, or it never reads the answer.
+      request.unpipe(question).resume();
+    });
+    question.on('error', (error) => {
+      if (response.headersSent || response.destroyed) return;
+      log.error(`The service can't be reached: ${error.message}`);
+      response.destroy();
+    });
+    // What the page has given up must not hold a connection that may have died.
+    response.once('close', () => question.destroy());
+    request.pipe(question);
+  };
+  const server = createServer({ maxHeaderSize }, passOn);
+  // The service knows how long a file may take.
+  server.requestTimeout = 0;
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(0, '127.0.0.1', resolve);
+  });
+  return `127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
