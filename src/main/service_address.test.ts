@@ -18,6 +18,7 @@ test.each([
   ['ftp://boards.example.org', 'needs an address like https'],
   // What has lost its "s" would send passwords in the clear.
   ['http://team:secret@boards.example.org:8080', 'needs https://boards.example.org:8080'],
+  ['https://team:100%secret@boards.example.org', '"%25" stands for "%"'],
   ['https://example.org/boards', 'https://example.org, with nothing after it'],
 ])('the address %s: %s', (serviceUrl, fault) => {
   const found = addressFault(serviceUrl) ?? 'can be used';

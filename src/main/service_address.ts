@@ -1,3 +1,5 @@
+import { urlToHttpOptions } from 'node:url';
+
 /** Where a service is that the start names. */
 export type ServicePlace =
   /** `host:port` on this machine; the page knows it by the local service's names, whatever its port. */
@@ -22,5 +24,11 @@ export function addressFault(serviceUrl: string): string | undefined {
   if (protocol === 'http:') {
     return `Passwords could be read on their way: a service on another machine needs https://${host}`;
   }
-  return pathname === '/' ? undefined : `A service has an address of its own: https://${host}, with nothing after it`;
+  if (pathname !== '/') return `A service has an address of its own: https://${host}, with nothing after it`;
+  try {
+    urlToHttpOptions(place.remote);
+    return undefined;
+  } catch {
+    return 'In the password of an address, "%25" stands for "%"';
+  }
 }

@@ -95,5 +95,5 @@ test('a web server that refuses the password makes no browser ask for it', async
   });
   const { statusCode, headers } = await answerTo(begin('GET').end());
   expect([statusCode, headers['www-authenticate']]).toEqual([401, undefined]);
-  expect(logged.at(-1)).toContain('password');
+  expect(logged.at(-1)).toContain('401 Unauthorized');
 });

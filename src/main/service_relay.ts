@@ -21,10 +21,14 @@ export async function startRelay(service: URL, names: readonly string[], log: Lo
     const { method, url: path } = request;
     const headers = { ...request.headers, host: service.host };
     const question = ask({ hostname, port, auth, method, path, headers }, (answer) => {
-      const { 'www-authenticate': wanted, ...given } = answer.headers;
-      // The window would ask for it in a box of the browser's, without a word about the start that has to name it.
-      if (wanted !== undefined) log.error('The web server before the service wants another name or password');
-      response.writeHead(answer.statusCode ?? 502, given);
+      const { statusCode = 0, statusMessage } = answer;
+      // The window would ask for a password in a box of the browser's, without a word about the start that has to name it.
+      const { 'www-authenticate': wanted, ...headers } = answer.headers;
+      // To the page these are no answers: the service never gives them.
+      if (wanted !== undefined || statusCode > 501) {
+        log.error(`The web server before the service answers: ${statusCode} ${statusMessage}`);
+      }
+      response.writeHead(statusCode, headers);
       // An event stream has nothing to say yet.
       response.flushHeaders();
       // Either end sees by itself that the other has gone.
