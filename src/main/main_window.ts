@@ -69,8 +69,8 @@ export async function createMainWindow(options: MainWindowOptions): Promise<Plat
     lastCrash = Date.now();
   });
 
-  const place = placeWindow(stored, await platform.getAllDisplays());
-  if (place && place !== stored) await window.setBounds(place);
+  const place = placeWindow(window.bounds, !stored, await platform.getAllDisplays());
+  if (place) await window.setBounds(place);
   return window;
 }
 

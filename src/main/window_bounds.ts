@@ -22,18 +22,26 @@ export function saveWindowBounds(file: string, { x, y, width, height }: Rectangl
   writeFileSync(file, JSON.stringify({ x, y, width, height }));
 }
 
-/** Where the window goes: its old place, unless no display is there any more. */
-export function placeWindow(stored: Rectangle | undefined, displays: readonly Display[]): Rectangle | undefined {
-  const [primary] = displays;
-  if (!primary) return stored;
-  const { workArea } = primary;
-  if (!stored) {
-    return { x: 0, y: 0, width: Math.max(leastSize, workArea.width), height: Math.max(leastSize, workArea.height) };
-  }
-  if (displays.some((display) => meets(stored, display.bounds))) return stored;
-  const width = Math.max(leastSize, Math.min(stored.width, workArea.width));
-  const height = Math.max(leastSize, Math.min(stored.height, workArea.height));
-  return { x: workArea.x, y: workArea.y, width, height };
+/** Some systems count so much at each edge that nobody sees. */
+const unseen = 8;
+
+/**
+ * Where the window has to go from where the system has opened it; nowhere when that may be meant, also partly outside. It is not when
+ * the middle of the title is out of sight, or the displays that the window lies on are smaller.
+ */
+export function placeWindow(now: Rectangle, isFirst: boolean, displays: readonly Display[]): Rectangle | undefined {
+  const areas = displays.map(({ workArea }) => workArea);
+  const title = { x: now.x + now.width / 2, y: now.y + unseen, width: 1, height: 1 };
+  const home = areas.find((area) => meets(title, area));
+  const area = home ?? areas[0];
+  if (!area) return undefined;
+  // The system fills the display where it can, and leaves room for the title.
+  if (isFirst) return now.width < area.width ? area : undefined;
+  const around = areas.filter((one) => meets(now, one));
+  const width = Math.max(...around.map((one) => one.x + one.width)) - Math.min(...around.map(({ x }) => x));
+  const height = Math.max(...around.map((one) => one.y + one.height)) - Math.min(...around.map(({ y }) => y));
+  if (home && now.width <= width + 2 * unseen && now.height <= height + 2 * unseen) return undefined;
+  return { x: area.x, y: area.y, width: Math.min(now.width, area.width), height: Math.min(now.height, area.height) };
 }
 
 function meets(one: Rectangle, other: Rectangle): boolean {
