@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { contrastOf } from '../../base/luminance/util';
@@ -407,6 +407,24 @@ test.each(['box', 'organic'])(
     map.scroller.zoomTo(0.15, false);
     expect(map.scroller.zoom).toBe(0.15);
     expect(map.el.querySelector(`#node-${shelves.id}, #edge-svg-${shelves.id} text`)?.textContent).toContain('Shelves');
+  },
+);
+
+test.each([1, 1.25, 1.75])(
+  'from afar it is sharp on a display with a pixel ratio of %d, also in a pan',
+  async (ratio) => {
+    vi.stubGlobal('devicePixelRatio', ratio);
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { map } = await openMap();
+    map.setScrollerValues({ left: 0.3, top: -80.6, zoom: 0.11 });
+    const canvas = await vi.waitUntil(() => map.el.querySelector('canvas'));
+    const place = (): DOMMatrix => new DOMMatrix(canvas.style.transform);
+    await expect.poll(() => place().a * ratio).toBeCloseTo(1);
+    for (const step of [0, 1, 0.7]) {
+      map.scroller.scrollBy(step, step);
+      for (const at of [place().e, place().f, canvas.width, canvas.height])
+        expect(at * ratio).toBeCloseTo(Math.round(at * ratio), 3);
+    }
   },
 );
 

@@ -49,8 +49,10 @@ export class FarView {
     if (!canvas || !shown) return;
     const { rect, density } = shown;
     const { left, top, zoom } = this.#map.getScrollerValues();
-    const scale = zoom / density;
-    canvas.style.transform = `translate(${rect.x * zoom - left}px, ${rect.y * zoom - top}px) scale(${scale})`;
+    // Stretched it is blurred anyway, and would tremble.
+    const place = density === zoom * devicePixelRatio ? onPixels : (at: number): number => at;
+    const [x, y] = [place(rect.x * zoom - left), place(rect.y * zoom - top)];
+    canvas.style.transform = `translate(${x}px, ${y}px) scale(${zoom / density})`;
   }
 
   /** A coarse picture has a quarter of the pixels: it is for a zoom, which stretches it anyway. */
@@ -58,15 +60,13 @@ export class FarView {
     const { scroller, layout, scene } = this.#map;
     const { left, top, zoom } = scroller.getScrollerValues();
     const rect = within(around, layout.mapBounds, 600 + 8 / zoom);
-    // Between pixels of the screen it would be blurred.
-    const onPixels = (at: number, corner: number): number => (Math.floor(at * zoom - corner) + corner) / zoom;
-    [rect.x, rect.y] = [onPixels(rect.x, left), onPixels(rect.y, top)];
+    [rect.x, rect.y] = [(onPixels(rect.x * zoom - left) + left) / zoom, (onPixels(rect.y * zoom - top) + top) / zoom];
     const density = zoom * devicePixelRatio * (isCoarse ? 0.5 : 1);
     this.#shown = { rect, density };
     this.#forget.cancel();
     const canvas = (this.#canvas ??= Object.assign(document.createElement('canvas'), { className: 'map-from-afar' }));
     if (!canvas.isConnected) scroller.el.prepend(canvas);
-    const [width, height] = [Math.ceil(rect.width * density), Math.ceil(rect.height * density)];
+    const [width, height] = [wholeSize(rect.width * density), wholeSize(rect.height * density)];
     if (canvas.width < width) canvas.width = width;
     if (canvas.height < height) canvas.height = height;
     // Thousands of small shapes are drawn faster without the graphics card.
@@ -181,6 +181,12 @@ export class FarView {
     }
   }
 }
+
+/** Between pixels of the display the picture would be blurred. */
+const onPixels = (at: number): number => Math.round(at * devicePixelRatio) / devicePixelRatio;
+
+/** Whole on a display at 110, 125 or 133 %, too: else the browser would stretch the picture by a part of a pixel. */
+const wholeSize = (size: number): number => Math.ceil(size / 60) * 60;
 
 function fillBox(context: CanvasRenderingContext2D, node: LayoutTreeNode, grown: number): void {
   const { left, top, width, height, shiftX, shiftY } = node;
