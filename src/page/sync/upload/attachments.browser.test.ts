@@ -150,18 +150,22 @@ it('tells a connection that broke from an error of the service', async () => {
   );
 });
 
-it('leaves connections to the rest of the program: the fourth file waits, but for a small one', async () => {
+const film = (name: string): File => new File([new Uint8Array(17_000_000)], name);
+const names = (): (string | undefined)[] => Storage.posts.map(({ file }) => file?.name);
+
+it('leaves connections to the rest of the program, and a way past films to photos, and past both to small files', async () => {
   const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
-  const film = (name: string): File => new File([new Uint8Array(3_000_000)], name);
-  for (const name of ['1', '2', '3', '4']) start(uploader, { file: film(name) });
-  await posted(3);
-  start(uploader, { file: text('small') });
+  const photo = (name: string): File => new File([new Uint8Array(3_000_000)], name);
+  for (const name of ['film 1', 'film 2', 'film 3']) start(uploader, { file: film(name) });
+  for (const name of ['photo 1', 'photo 2']) start(uploader, { file: photo(name) });
+  for (const name of ['small 1', 'small 2']) start(uploader, { file: text(name) });
   await posted(4);
-  expect(Storage.posts.map(({ file }) => file?.name)).toEqual(['1', '2', '3', 'small']);
-  Storage.posts[3]?.finish();
-  Storage.posts[0]?.finish();
-  await posted(5);
-  expect(Storage.posts[4]?.file?.name).toBe('4');
+  for (const ended of [[3], [4, 2], [0, 5]]) {
+    const next = posted(Storage.posts.length + 1);
+    for (const index of ended) Storage.posts[index]?.finish();
+    await next;
+  }
+  expect(names()).toEqual(['film 1', 'film 2', 'photo 1', 'small 1', 'small 2', 'photo 2', 'film 3']);
   for (const post of Storage.posts) post.finish();
   await vi.waitFor(() => expect(hasFilesOnTheWay()).toBe(false));
 });

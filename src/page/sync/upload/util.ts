@@ -46,10 +46,14 @@ export function createFormData({ form, file }: { form: Form; file: Blob }): Form
   return body;
 }
 
-/** Browsers keep six connections to a service. What else is done meanwhile needs some of them. */
-const mostAtOnce = 3;
-/** One more is for what takes a moment: a picture for a chat must not wait for three films. */
-const smallBytes = 2 * 1024 * 1024;
+const bytesInMegabyte = 1024 * 1024;
+
+/**
+ * How many files may be on their way once one of this size begins. Browsers keep six connections to a service, and what else is
+ * done meanwhile needs some of them. A photo must not wait for films, nor what takes a moment for photos.
+ */
+const mostWith = (size: number): number => (size < 2 * bytesInMegabyte ? 4 : size < 16 * bytesInMegabyte ? 3 : 2);
+
 const waiting: { most: number; begin: () => void }[] = [];
 let running = 0;
 
@@ -62,9 +66,8 @@ function beginNext(): void {
 
 /** Runs the upload of so many bytes once few enough others are on their way. */
 export async function uploadInTurn(size: number, upload: () => Promise<void>): Promise<void> {
-  const most = size < smallBytes ? mostAtOnce + 1 : mostAtOnce;
   await new Promise<void>((begin) => {
-    waiting.push({ most, begin });
+    waiting.push({ most: mostWith(size), begin });
     beginNext();
   });
   try {
