@@ -1,11 +1,14 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { textOfHtml } from '../../shared/html_text';
 import { Alert } from '../base/alert/alert';
 import { Cache } from '../base/cache/cache';
+import { noteOnTheWay } from '../sync/upload/on_the_way';
 import { startScreen } from '../test_screen';
 import { aChat, recordOf } from '../view/chat/test_chat';
 import { Account } from './account';
 import type { Controller } from './controller';
+
+afterEach(() => void vi.restoreAllMocks());
 
 test('logging out asks when words were not sent, and names the places that are still there', async () => {
   const screen = await startScreen();
@@ -40,4 +43,18 @@ test('logging out asks when words were not sent, and names the places that are s
     'task "Saw"\nbranch "Bench" (Garden)\nbranch "Gate" (Garden)\nchat "Ben"',
   );
   expect(leave).toHaveBeenCalledOnce();
+});
+
+test('logging out asks when a file is still on its way', async () => {
+  const { entityManager } = await startScreen();
+  const session = { entityManager, outboundMessageManager: entityManager.getOutboundMessageManager() };
+  const account = new Account({ session, showAppContent: vi.fn() } as unknown as Controller);
+  const leave = vi.spyOn(account, 'leave').mockResolvedValue();
+  const asked = vi.spyOn(Alert, 'confirm').mockImplementation((_question, answer) => answer(false));
+  const { end } = noteOnTheWay();
+  await account.logout();
+  expect([asked.mock.calls.length, leave.mock.calls.length]).toEqual([1, 0]);
+  end();
+  await account.logout();
+  expect([asked.mock.calls.length, leave.mock.calls.length]).toEqual([1, 1]);
 });

@@ -8,6 +8,7 @@ import { Events } from '../base/halvoran/events';
 import { mayLoseSketch } from '../base/on_screen';
 import type { ApiResult } from '../sync/service_types';
 import { copyStoresAside } from '../sync/storage/local_store';
+import { hasFilesOnTheWay } from '../sync/upload/on_the_way';
 import { tellUnsentPlaces } from '../view/common/unsent_words';
 import type { Controller } from './controller';
 import { signOutLocally, writesEnded } from './sign_out';
@@ -114,7 +115,7 @@ export class Account {
     if (!user || !outboundMessageManager) return true;
     // Right after a start nothing is sent before.
     await entityManager?.whenWhole({ isUrgent: true });
-    const hasUnsent = (): boolean => outboundMessageManager.countUnsentMessages(user.id) > 0;
+    const hasUnsent = (): boolean => hasFilesOnTheWay() || outboundMessageManager.countUnsentMessages(user.id) > 0;
     // The very click that signs out tells the service that the person is active: what is on its way is no loss.
     const giveUpAt = performance.now() + onItsWayMs;
     while (this.controller.isOnline && hasUnsent() && performance.now() < giveUpAt) {

@@ -14,6 +14,7 @@ import type { ApiResult, Done, RequestHandle } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { LocalStore } from '../sync/storage/local_store';
 import { storedVersion } from '../sync/stored_form';
+import { hasFilesOnTheWay, whileOnTheWay } from '../sync/upload/on_the_way';
 import type { Session } from './session';
 import { signOutLocally, writesEnded } from './sign_out';
 import { startSession } from './start';
@@ -762,6 +763,19 @@ it('keeps what a run still changes after the sign-out from whoever comes next', 
   addBoard(session, 'Orchard');
   await session.entityManager.whenWritten();
   for (const name of ['PROJECT', 'OUTBOUND_MESSAGES']) expect(await new LocalStore(name).find()).toEqual([]);
+});
+
+it('leaves a file on its way while everything is loaded anew, and ends it with the sign-in', async () => {
+  const { session, reloads } = await start();
+  const follow = vi.fn();
+  void whileOnTheWay((signal) => new Promise((end) => signal.addEventListener('abort', end))).then(follow);
+  session.reInit();
+  await vi.waitFor(() => expect(reloads()).toBe(1));
+  expect(hasFilesOnTheWay()).toBe(true);
+  session.end();
+  expect(hasFilesOnTheWay()).toBe(false);
+  await writesEnded();
+  expect(follow).not.toHaveBeenCalled();
 });
 
 it('keeps unsent edits for the next sign-in when nobody has asked for the sign-out', async () => {

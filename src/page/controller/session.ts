@@ -9,6 +9,7 @@ import { OutboundMessageManager } from '../sync/outbound_message_manager';
 import type { SyncApi } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import type { LocalStorage } from '../sync/storage/local_storage';
+import { endUploads } from '../sync/upload/on_the_way';
 import { Inbound } from './inbound';
 import { Lifetime } from './lifetime';
 import { Network } from './network';
@@ -85,6 +86,7 @@ export class Session extends Lifetime {
       this.inboundMessageManager.destroy();
       this.entityManager.undoManager.destroy();
       this.entityManager.endRetrievals();
+      endUploads();
     });
     this.entityManager.getCollection('NOTIFICATION').on('change:undismissedNotificationCount', (count) => {
       // The next start from the local stores begins with it.

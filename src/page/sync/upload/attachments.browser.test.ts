@@ -6,8 +6,9 @@ import type { Task } from '../../model/task';
 import type { ApiResult, Done } from '../service_types';
 import { UploadAttachments, type UploadCallback, type UploadOptions, type UploadStore } from './attachments';
 import { DuplicateTarget } from './duplicate_target';
-import { hasFilesOnTheWay } from './on_the_way';
+import { endUploads, hasFilesOnTheWay } from './on_the_way';
 import { createFileForExtraSize } from './picture_copy';
+import { uploadFile, uploadPublicPicture } from './stored_file';
 import { UploadTaskAttachments } from './task_attachments';
 import { uploadFileToS3 } from './util';
 
@@ -170,6 +171,35 @@ it('leaves connections to the rest of the program, and a way past films to photo
   await vi.waitFor(() => expect(hasFilesOnTheWay()).toBe(false));
 });
 
+it('ends with the sign-in what has no place yet, and does and tells nothing afterwards', async () => {
+  const discarded = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
+  const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
+  const kept = start(uploader, { file: text('kept') });
+  await posted(1);
+  Storage.posts[0]?.finish();
+  await vi.waitFor(() => expect(kept).toHaveBeenCalled());
+
+  const goneOn = ['film 1', 'film 2', 'film 3'].map((name) => start(uploader, { file: film(name) }));
+  const api = store.getAPI();
+  const follow = vi.fn();
+  uploadFile(api, text('page'), 'page').then(follow, follow);
+  uploadPublicPicture(api, text('picture'), () => undefined).then(follow, follow);
+  await posted(5);
+  endUploads();
+  expect(hasFilesOnTheWay()).toBe(false);
+
+  const next = start(new UploadAttachments({ entityManager: store, showProgress: () => undefined }), {
+    file: film('of who comes next'),
+  });
+  await posted(6);
+  Storage.posts[5]?.finish();
+  await vi.waitFor(() => expect(next).toHaveBeenCalled());
+  expect(names().slice(5)).toEqual(['of who comes next']);
+  for (const silent of [...goneOn, follow, alertError]) expect(silent).not.toHaveBeenCalled();
+  // What was stored before stays.
+  expect(discarded).toHaveBeenCalledTimes(2);
+});
+
 it('breaks off what is cancelled, takes back what was stored of it, and tells nobody of a failure', async () => {
   const discarded = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
   const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
@@ -196,7 +226,9 @@ it('begins a file anew that has not moved since the connections were renewed, an
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const files = ['dead', 'alive'].map((name) => text(name));
-  const stored = files.map((file) => uploadFileToS3({ file, form: { url: 'storage' } }));
+  const stored = files.map((file) =>
+    uploadFileToS3({ file, form: { url: 'storage' }, signal: new AbortController().signal }),
+  );
   Events.trigger('network:renewed');
   for (let part = 0; part < 4; part++) {
     vi.advanceTimersByTime(40_000);

@@ -45,6 +45,9 @@ export interface UploadInProgress {
   progress: number;
   done: boolean;
   readonly options: UploadOptions;
+  /** Breaks it off, whatever the reason. */
+  readonly signal: AbortSignal;
+  readonly signedOut: AbortSignal;
   /** Called once the file has its place, or has failed. */
   readonly end: () => void;
   /** What the storage and the copies say about the file so far. */
@@ -86,10 +89,12 @@ export class UploadAttachments {
 
   upload(options: UploadOptions, callback?: UploadCallback): void {
     const { file } = options;
+    const { signal: signedOut, end } = noteOnTheWay();
+    options.signal?.addEventListener('abort', end);
+    const signal = options.signal ? AbortSignal.any([options.signal, signedOut]) : signedOut;
     const fields = { url: '', thumbnailUrl: null };
-    const upload = { file, progress: 0, done: false, options, end: noteOnTheWay(), fields };
+    const upload = { file, progress: 0, done: false, options, signal, signedOut, end, fields };
     const id = crypto.randomUUID();
-    options.signal?.addEventListener('abort', upload.end);
     this.#uploads.set(id, upload);
     this.#showProgress();
     void this.#run(id, upload, callback);
@@ -107,6 +112,8 @@ export class UploadAttachments {
     } catch (error) {
       failure = error instanceof Error ? error : new Error('Failed to upload file', { cause: error });
     }
+    // Nobody is left to be told, and nothing may follow under the next sign-in.
+    if (upload.signedOut.aborted) return;
     const { user } = this.entityManager;
     upload.done = !failure;
     // The other files are still wanted.
@@ -115,7 +122,7 @@ export class UploadAttachments {
       upload.end();
     }
     if (!user) return;
-    if (failure && !upload.options.signal?.aborted) tellFailure(failure);
+    if (failure && !upload.signal.aborted) tellFailure(failure);
     try {
       if (failure) callback?.(failure);
       else callback?.(null, entryOf(id, upload, { addedBy: user.id, addedAt: serverNow() }));
@@ -126,13 +133,12 @@ export class UploadAttachments {
 
   /** One file after the other, the chosen one first. */
   async #store(upload: UploadInProgress): Promise<void> {
-    const { file, fields, options } = upload;
-    const { signal } = options;
-    const early = file.size > largeBytes ? await this.#findPlace(file, options) : undefined;
+    const { file, fields, options, signal } = upload;
+    const early = file.size > largeBytes ? await this.#findPlace(file, upload) : undefined;
     await uploadInTurn(file.size, async () => {
-      signal?.throwIfAborted();
+      signal.throwIfAborted();
       // Drawing the copies of one that is refused would hold up the page.
-      const place = early ?? (await this.#findPlace(file, options));
+      const place = early ?? (await this.#findPlace(file, upload));
       const copies = await copiesOf(options);
       const progressCallback = (event: ProgressEvent): void => {
         if (event.lengthComputable) upload.progress = (event.loaded / event.total) * 100;
@@ -142,7 +148,7 @@ export class UploadAttachments {
       await uploadFileToS3({ file, form: place.form, progressCallback, signal });
       fields.url = place.url;
       for (const [{ urlProperty, dimensionProperties }, copy] of copies) {
-        const { url, form } = await this.#findPlace(copy.file, options);
+        const { url, form } = await this.#findPlace(copy.file, upload);
         await uploadFileToS3({ file: copy.file, form, signal });
         fields[urlProperty] = url;
         if (!dimensionProperties) continue;
@@ -152,12 +158,12 @@ export class UploadAttachments {
     });
   }
 
-  async #findPlace(file: File, { publicUpload = false, signal }: UploadOptions): Promise<UploadLocation> {
+  async #findPlace(file: File, { options, signal }: UploadInProgress): Promise<UploadLocation> {
     const request = {
       filename: file.name,
       filesize: file.size,
       contentType: getFileContentType(file),
-      public: publicUpload,
+      public: options.publicUpload ?? false,
       useV2Upload: true,
     };
     const result = await new Promise<ApiResult<UploadLocation>>((resolve) => {
@@ -165,8 +171,8 @@ export class UploadAttachments {
     });
     const { url, form } = result.body ?? {};
     if (result.status !== 200 || !url || !form) throw new UploadFailure(result, false);
-    signal?.throwIfAborted();
-    signal?.addEventListener('abort', () => void discardUpload(form));
+    signal.throwIfAborted();
+    signal.addEventListener('abort', () => void discardUpload(form));
     return { url, form };
   }
 
@@ -234,7 +240,8 @@ async function copiesOf({
 function tellFailure(error: Error): void {
   console.error('Upload failed', error);
   const failure = error instanceof UploadFailure ? error : undefined;
-  if (failure?.answer.body?.error?.code === 'FILESIZE_TOO_LARGE') return;
+  const code = failure?.answer.body?.error?.code;
+  if (code === 'FILESIZE_TOO_LARGE') return;
   if (failure?.isUnanswered) {
     Alert.error(
       failure.hasBegun

@@ -2,7 +2,6 @@ import { i18n } from '../../../shared/i18n/current';
 import type { UploadLocation } from '../../../shared/protocol/routes';
 import { Events } from '../../base/halvoran/events';
 import type { ApiResult } from '../service_types';
-import { noteOnTheWay } from './on_the_way';
 
 /** What the service or the storage answered in place of keeping the file. */
 export class UploadFailure extends Error {
@@ -82,7 +81,8 @@ export interface Upload {
   file: Blob;
   form: Form;
   progressCallback?: ((event: ProgressEvent) => void) | undefined;
-  signal?: AbortSignal | undefined;
+  /** Of `on_the_way.ts`, or one that follows it. */
+  signal: AbortSignal;
 }
 
 const againAfterMs = 2000;
@@ -93,19 +93,10 @@ const discardedWithinMs = 10_000;
 
 /** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
 export async function uploadFileToS3(upload: Upload): Promise<void> {
-  const end = noteOnTheWay();
-  try {
-    await send(upload);
-  } finally {
-    end();
-  }
-}
-
-async function send(upload: Upload): Promise<void> {
   for (let mayBreak = true; ;) {
-    upload.signal?.throwIfAborted();
+    upload.signal.throwIfAborted();
     const { isStuck, ...answer } = await post(upload);
-    upload.signal?.throwIfAborted();
+    upload.signal.throwIfAborted();
     if (answer.status === 204) return;
     if (isStuck) continue;
     // After a break of the line a browser sends some posts again by itself, and others not.
@@ -143,10 +134,10 @@ function post({ file, form, progressCallback, signal }: Upload): Promise<ApiResu
     request.addEventListener('loadend', () => {
       clearInterval(timer);
       Events.off('network:renewed', watch);
-      signal?.removeEventListener('abort', abort);
+      signal.removeEventListener('abort', abort);
       resolve({ status: request.status, body: readBody(request.responseText), isStuck });
     });
-    signal?.addEventListener('abort', abort);
+    signal.addEventListener('abort', abort);
     request.send(createFormData({ form, file }));
   });
 }

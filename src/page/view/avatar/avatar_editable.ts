@@ -13,6 +13,7 @@ import type { Discussion } from '../../model/discussion';
 import type { User } from '../../model/user';
 import type { UserGroup } from '../../model/user_group';
 import type { API } from '../../sync/api/api';
+import { whileOnTheWay } from '../../sync/upload/on_the_way';
 import { UploadFailure, uploadFileToS3, wordFailure } from '../../sync/upload/util';
 import { EmojiPicker } from '../component_kit/emoji_picker';
 import { Avatar } from './avatar';
@@ -206,7 +207,9 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
       if (lengthComputable && isLatest()) this.#showProgress(loaded / total);
     };
-    const failure: unknown = await uploadFileToS3({ file, form, progressCallback }).catch((error: unknown) => error);
+    const failure: unknown = await whileOnTheWay((signal) =>
+      uploadFileToS3({ file, form, progressCallback, signal }),
+    ).catch((error: unknown) => error);
     if (failure) console.error('VIEW:AVATAR_EDITABLE:error', failure);
     if (!isLatest()) return;
     this.#showProgress(undefined);
