@@ -250,6 +250,11 @@ function tellFailure(error: Error): void {
     );
     return;
   }
+  // A guest has pasted it, for instance.
+  if (code === 'PERMISSION_DENIED') {
+    Alert.warn(i18n.getSingular('You need an account to add files and images here.'));
+    return;
+  }
   const unknown = i18n.getSingular(
     'An unknown error occurred during upload. Please try again, or if this continues to happen contact {{emailLink}}.',
     { emailLink: i18n.supportEmail },

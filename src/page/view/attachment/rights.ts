@@ -6,6 +6,9 @@ import { Task } from '../../model/task';
 import { showPermissionAlert } from '../common/permission_alerts';
 import { findRefusal, type Holder, isItem, isOnTemplate, mayUpdate } from '../entity/item';
 
+/** The service keeps no files of guests. Links and emoji they may add to what is theirs. */
+export const mayUpload = ({ user }: EntityStore): boolean => !user?.isAnonUser();
+
 type Change = 'attachments/add' | 'attachments/remove' | 'coverImage';
 
 /** Everybody in a chat may attach files to it. With `tellsWhy` a refusal is said. */

@@ -12,6 +12,7 @@ import { debounce } from '../../base/timing/debounce';
 import { chooseFiles, makeDropZone } from '../../kit/drop_zone';
 import { Task } from '../../model/task';
 import { UploadAttachments, type UploadStore } from '../../sync/upload/attachments';
+import { mayUpload } from '../attachment/rights';
 import { tellForbiddenWhileWriting } from '../common/lost_words';
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
@@ -164,7 +165,8 @@ export class RichNotes extends View {
   }
 
   get #mayAttach(): boolean {
-    return this.#mayEdit && mayUpdate(this.#options.entityManager, this.#options.model, 'attachments/add');
+    const { entityManager, model } = this.#options;
+    return this.#mayEdit && mayUpload(entityManager) && mayUpdate(entityManager, model, 'attachments/add');
   }
 
   #applyRights(): void {

@@ -9,13 +9,14 @@ import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { webAddressOf } from '../../base/text/web_address';
 import { debounce } from '../../base/timing/debounce';
+import type { EntityStore } from '../../collection/entities';
 import { makeDropZone } from '../../kit/drop_zone';
 import { openMenu } from '../../kit/menu';
 import { Discussion } from '../../model/discussion';
 import { PaperItem } from '../../model/paper_item';
 import { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
-import { mayChangeFiles } from '../attachment/rights';
+import { mayChangeFiles, mayUpload } from '../attachment/rights';
 import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
 import { followPeople } from '../avatar/face_template';
 import { drawSearchField, searchAfterPause } from '../common/search_field';
@@ -57,6 +58,13 @@ export function findAttachments(
     );
 }
 
+/** The name of the tab that holds them. */
+export function filesLabel(store: EntityStore, model: Holder): string {
+  const count = model.getAttachmentsCount();
+  if (count) return i18n.getPlural('1 item', '{{count}} items', { count });
+  return mayChangeFiles(store, model, 'attachments/add') ? i18n.getSingular('Attach') : i18n.getSingular('Files');
+}
+
 /** The files and links of a task, a branch, a whiteboard element or a chat: listed, searched, added, deleted and made the cover. */
 export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:sketchRendered': [] }> {
   readonly #options: AttachmentsOptions;
@@ -89,7 +97,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(this.#files, 'stored', () => this.#refreshList());
     this.own(
-      makeDropZone(this.el, { onFiles: (files) => this.#files.addFiles(files), mayDrop: () => this.#mayAdd(false) }),
+      makeDropZone(this.el, { onFiles: (files) => this.#files.addFiles(files), mayDrop: () => this.#mayAddFiles }),
     );
     if (options.isDraggable) this.own(makeAttachmentsDraggable(this.el));
     this.own(() => this.#searchSoon.cancel());
@@ -113,7 +121,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
 
   protected override template(): TemplateResult {
     const { model, showSearchAndSort = true, showAttachLink = !(model instanceof Discussion) } = this.#options;
-    const mayAdd = this.#mayAdd(false);
+    const mayAddFiles = this.#mayAddFiles;
     const hasAny = model.getAttachmentsCount() > 0;
     const entries = this.getFilteredAttachments();
     const progress = this.#files.progress ?? this.#coverProgress;
@@ -122,14 +130,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     });
     return html`<div class="attachments-tools">
         ${showSearchAndSort && (hasAny || this.#searchText) ? this.#drawSearchAndSort() : nothing}
-        <button
-          type="button"
-          class="btn add-attachment"
-          aria-haspopup="menu"
-          @click=${(event: Event) => this.#openAddMenu(event)}
-        >
-          <i class="icon-plus"></i>${i18n.getSingular('Attach')}
-        </button>
+        ${mayAddFiles ? this.#drawAddButton() : nothing}
       </div>
       ${progress === undefined ? nothing : drawProgress(progress)}
       <div class="attachments-list">
@@ -144,12 +145,23 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
             : html`<div class="empty">
                 ${model instanceof Discussion ? nothing : drawAnimation('sidebarAttachmentsPlaceholder')}
                 <h3>${hasAny ? i18n.getSingular('No attachments found') : i18n.getSingular('No attachments added')}</h3>
-                ${mayAdd && !hasAny ? this.#drawInvitation() : nothing}
+                ${mayAddFiles && !hasAny ? this.#drawInvitation() : nothing}
               </div>`
         }
       </div>
-      ${showAttachLink && mayAdd ? this.#drawLinkField() : nothing}
+      ${showAttachLink && this.#mayAdd(false) ? this.#drawLinkField() : nothing}
       <p class="drop-hint">${dropText}</p>`;
+  }
+
+  #drawAddButton(): TemplateResult {
+    return html`<button
+      type="button"
+      class="btn add-attachment"
+      aria-haspopup="menu"
+      @click=${(event: Event) => this.#openAddMenu(event)}
+    >
+      <i class="icon-plus"></i>${i18n.getSingular('Attach')}
+    </button>`;
   }
 
   #drawInvitation(): TemplateResult {
@@ -240,6 +252,10 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     return mayChangeFiles(this.#options.entityManager, this.#options.model, 'attachments/add', tellsWhy);
   }
 
+  get #mayAddFiles(): boolean {
+    return mayUpload(this.#options.entityManager) && this.#mayAdd(false);
+  }
+
   #report(action: string, label?: string): void {
     const { entityManager, model } = this.#options;
     if (model instanceof Task) reportTaskEdit(model.getProject(model.get('projectId'), entityManager), action, label);
@@ -262,7 +278,9 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
       if (kind !== 'link') chooseAttachments(kind, this, this.#options.entityManager, this.#files);
       if (kind === 'sketch') this.trigger('event:sketchRendered');
     };
-    openMenu(currentTarget, attachEntries(choose, { without: ['link'] }), { placement: 'bottom-end' });
+    openMenu(currentTarget, attachEntries(this.#options.entityManager, choose, { without: ['link'] }), {
+      placement: 'bottom-end',
+    });
   }
 
   #setCover({ _id: attachmentId, type, url, thumbnailUrl }: AttachmentEntry): void {

@@ -5,6 +5,7 @@ import { View } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { makeDropZone } from '../../kit/drop_zone';
 import type { Stamp } from '../../sync/upload/attachments';
+import { mayUpload } from '../attachment/rights';
 import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
 import { Input, type InputOptions, type Submission } from './input';
 import { PendingAttachments, type PictureSizes } from './pending_attachments';
@@ -20,8 +21,6 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   entityManager: AttachmentStore;
   /** False says that it was not taken: text and attachments stay. */
   onSend: (composed: Composed) => unknown;
-  /** Asked before anything is attached; with `tellsWhy` the person has asked for it, and a refusal should say why. */
-  mayAttach?: ((tellsWhy: boolean) => boolean) | undefined;
   dropText?: string;
   /** Also while attachments wait. */
   keepsPlaceholder?: boolean;
@@ -68,7 +67,7 @@ export class Composer extends View {
         },
         onPasteFiles: (files) => {
           const isTaken = ({ type }: File): boolean => !options.pastesPicturesOnly || type.includes('image');
-          if (this.#mayAttach(false)) this.pending.addFiles(files.filter(isTaken));
+          if (this.#mayTakeFiles) this.pending.addFiles(files.filter(isTaken));
         },
         onClickAddAttachment: (kind, link) => {
           if (!this.#mayAttach(true)) return;
@@ -107,7 +106,7 @@ export class Composer extends View {
       this.pending.addFiles(files);
       this.input.focus();
     };
-    this.own(makeDropZone(el, { onFiles, mayDrop: () => this.#mayAttach(false) }));
+    this.own(makeDropZone(el, { onFiles, mayDrop: () => this.#mayTakeFiles }));
   }
 
   updatePlaceholder(placeholder: string): void {
@@ -119,6 +118,10 @@ export class Composer extends View {
     const { allowAttachments, dropText = i18n.getSingular('Drop files here to attach them to comment') } =
       this.#options;
     return html`${this.slot('input')}${allowAttachments ? html`<p class="drop-hint">${dropText}</p>` : nothing}`;
+  }
+
+  get #mayTakeFiles(): boolean {
+    return mayUpload(this.#options.entityManager) && this.#mayAttach(false);
   }
 
   #mayAttach(tellsWhy: boolean): boolean {

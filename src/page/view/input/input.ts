@@ -60,6 +60,8 @@ export interface InputOptions {
   /** The attach menu leaves these out. */
   withoutKinds?: readonly AttachmentKind[];
   allowAttachments?: boolean | undefined;
+  /** Asked before anything is attached; with `tellsWhy` the person has asked for it, and a refusal should say why. */
+  mayAttach?: ((tellsWhy: boolean) => boolean) | undefined;
   allowEmptyValue?: boolean;
   /** Without this right in the model's own permissions the text is read only. */
   permission?: Right | undefined;
@@ -200,20 +202,14 @@ export class Input extends View {
   }
 
   protected override template(): TemplateResult {
-    const {
-      isEditing = false,
-      isDescriptionInput = false,
-      allowAttachments,
-      onAddTask,
-      onRemoveAttachment,
-    } = this.#options;
+    const { isEditing = false, isDescriptionInput = false, onAddTask, onRemoveAttachment } = this.#options;
     const tool = { className: '', isDisabled: this.#isReadOnly };
     const classes = { 'editor-wrapper': true, 'read-only': this.#isReadOnly, description: isDescriptionInput };
     return html`<div class=${classMap(classes)} @mousedown=${this.#onPress}>
         ${drawPendingRows(this.#attachments, onRemoveAttachment)}
         <div class="input-line">
           ${
-            allowAttachments || onAddTask
+            this.#mayAttach || onAddTask
               ? drawTool('plus', i18n.getSingular('Attach'), (button) => this.#openAttachMenu(button), tool)
               : nothing
           }
@@ -264,6 +260,11 @@ export class Input extends View {
         ${i18n.getSingular('Save')}
       </button>
     </div>`;
+  }
+
+  get #mayAttach(): boolean {
+    const { allowAttachments = false, mayAttach } = this.#options;
+    return allowAttachments && (mayAttach?.(false) ?? true);
   }
 
   get #hasEmoji(): boolean {
@@ -346,7 +347,7 @@ export class Input extends View {
   };
 
   #openAttachMenu(button: Element): void {
-    const { allowAttachments, onClickAddAttachment, onAddTask } = this.#options;
+    const { entityManager, onClickAddAttachment, onAddTask } = this.#options;
     const choose = (kind: AttachmentKind): void => {
       if (kind !== 'link') return onClickAddAttachment?.(kind);
       this.#popup = askForLink(button, {
@@ -356,8 +357,8 @@ export class Input extends View {
         },
       });
     };
-    const entries: MenuEntry[] = allowAttachments
-      ? attachEntries(choose, { isOnline: this.#isOnline, without: this.#options.withoutKinds })
+    const entries: MenuEntry[] = this.#mayAttach
+      ? attachEntries(entityManager, choose, { isOnline: this.#isOnline, without: this.#options.withoutKinds })
       : [];
     if (onAddTask) entries.push({ icon: 'tasks', label: i18n.getSingular('Task'), run: onAddTask });
     this.#popup = openMenu(button, entries, { placement: 'top-start' });

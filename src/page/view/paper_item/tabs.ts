@@ -1,7 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityTab } from '../../base/entity_tab';
-import type { PaperItem } from '../../model/paper_item';
-import { Attachments } from '../entity/attachments';
+import { Attachments, filesLabel } from '../entity/attachments';
 import type { SidebarTab, TabContent } from '../entity/sidebar';
 import { CategoryStyle } from '../paper/editor/category_style';
 import { ConnectionsTab } from '../paper/editor/connections';
@@ -15,15 +14,10 @@ import { SidebarTasks } from './sidebar/tasks';
 
 interface ItemTab {
   icon: string;
-  label(item: PaperItem): string;
+  label(options: ItemContext): string;
   make(options: ItemContext): TabContent;
   /** Why it can't be opened on a template. */
   refusalOnTemplates?(): string;
-}
-
-function filesLabel(item: PaperItem): string {
-  const count = item.getAttachmentsCount();
-  return count ? i18n.getPlural('1 item', '{{count}} items', { count }) : i18n.getSingular('Attach');
 }
 
 function makeStyleTab({ entityManager, model }: ItemContext): TabContent {
@@ -46,7 +40,11 @@ const itemTabs: Readonly<Record<ItemTabId, ItemTab>> = {
     make: (options) => new NotesTab({ ...options, opensWhenEmpty: true }),
   },
   text: { icon: 'font', label: () => i18n.getSingular('Text'), make: (options) => new TextTab(options) },
-  files: { icon: 'attach', label: filesLabel, make: (options) => new Attachments(options) },
+  files: {
+    icon: 'attach',
+    label: ({ entityManager, model }) => filesLabel(entityManager, model),
+    make: (options) => new Attachments(options),
+  },
   tasks: {
     icon: 'tasks',
     label: () => i18n.getSingular('Tasks'),
@@ -70,7 +68,7 @@ export function describeTabs(
   return ids.map((id) => {
     const tab = itemTabs[id];
     const warning = isTemplate ? tab.refusalOnTemplates?.() : undefined;
-    return { id, icon: tab.icon, label: tab.label(model), warning };
+    return { id, icon: tab.icon, label: tab.label({ entityManager, model }), warning };
   });
 }
 

@@ -9,7 +9,7 @@ import { makeAttachmentTarget } from '../attachment/attachment_drag';
 import { mayChangeFiles } from '../attachment/rights';
 import { drawTool } from '../common/tool_button';
 import { RichNotes } from '../editor/rich_notes';
-import { Attachments } from '../entity/attachments';
+import { Attachments, filesLabel } from '../entity/attachments';
 import { EntitySidebar, type SidebarOptions, type SidebarTab, type TabContent } from '../entity/sidebar';
 import { setLook } from '../list/task_look';
 import { Ticks } from '../list/task_ticks';
@@ -93,10 +93,8 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
 
   protected override getTabs(): SidebarTab<TabId>[] {
     if (this.activeTab === 'activity') return [];
-    const { model } = this;
-    const count = model.getAttachmentsCount();
+    const { entityManager, model } = this;
     const totalCount = model.get('subtasks').length;
-    const files = count ? i18n.getPlural('1 item', '{{count}} items', { count }) : i18n.getSingular('Attach');
     const list = totalCount
       ? i18n.getSingular('{{count}}/{{totalCount}}', { count: model.getCompletedSubtask().length, totalCount })
       : i18n.getSingular('List');
@@ -104,7 +102,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
       { id: 'comment', icon: 'comment', label: i18n.getSingular('Comments') },
       { id: 'info', icon: 'info', label: i18n.getSingular('Info') },
       { id: 'notes', icon: 'note', label: i18n.getSingular('Notes') },
-      { id: 'files', icon: 'attach', label: files, title: i18n.getSingular('Attachments') },
+      { id: 'files', icon: 'attach', label: filesLabel(entityManager, model), title: i18n.getSingular('Attachments') },
       { id: 'list', icon: 'checklist', label: list, title: i18n.getSingular('Checklist') },
       { id: 'more', icon: 'more', label: i18n.getSingular('More') },
     ];

@@ -5,6 +5,7 @@ import { linkTo } from '../../../base/router/links';
 import type { PickedEmoji } from '../../../base/emoji/catalogue';
 import { EmojiGrid } from '../../../base/emoji/emoji_grid';
 import type { PaperItem } from '../../../model/paper_item';
+import { mayUpload } from '../../attachment/rights';
 import type { ContextMenuItem, ContextMenuItems } from '../../component_kit/context_menu';
 import type { PicturePlace } from '../contracts';
 import type { PaperView } from '../paper';
@@ -161,7 +162,10 @@ export function pictureEntries(map: PaperView, place: PicturePlace): ContextMenu
   const { item } = place;
   if (item && !showsPicture(item, map.model, map.entityManager)) return [];
   if (!(item ? isIdea(item) && map.may('paperItem/update/coverImage', item) : map.may('paperItem/create'))) return [];
-  const { uploadImage, searchImages, generateImage, pasteImage, setCoverEmoji, editImage } = map.commands;
+  const { searchImages, setCoverEmoji, editImage } = map.commands;
+  const { uploadImage, generateImage, pasteImage }: PaperView['commands'] = mayUpload(map.entityManager)
+    ? map.commands
+    : {};
   const pasteFromClipboard = (): void => {
     const target = { trigger: (_event: string, picture: ClipboardItem) => pasteImage?.(place, picture) };
     // The menu has gone by the time the clipboard answers.

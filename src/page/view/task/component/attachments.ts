@@ -24,7 +24,7 @@ export function openAttachMenu(owner: View, { entityManager, task }: TaskContext
   if (!mayChangeFiles(entityManager, task, 'attachments/add', true)) return;
   const choose = (kind: AttachmentKind): unknown =>
     kind === 'link' || chooseAttachments(kind, owner, entityManager, EntityFiles.of(entityManager, task));
-  openMenu(button, attachEntries(choose, { without: ['link', 'sketch'] }));
+  openMenu(button, attachEntries(entityManager, choose, { without: ['link', 'sketch'] }));
 }
 
 /** Who added a file, when, and the cloud in which it lies. */

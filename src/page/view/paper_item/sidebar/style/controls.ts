@@ -11,6 +11,7 @@ import { DARK_BACKGROUND_COLOUR, LIGHT_BACKGROUND_COLOUR } from '../../../../sty
 import { arrowColours, arrowStyles, nodeColours } from '../../../../tvl/styles/swatches';
 import { stickerNames, stickerPath } from '../../../../tvl/view/utils/stickers';
 import type { ShellEntityManager } from '../../../app/contracts';
+import { mayUpload } from '../../../attachment/rights';
 import { drawTool } from '../../../common/tool_button';
 import { openEmojiPicker } from '../../../emoji/emoji_picker';
 import { drawProgress } from '../../../input/pending_rows';
@@ -237,6 +238,7 @@ export abstract class StyleControls extends View {
     const chooseEmoji = (button: Element): unknown =>
       openEmojiPicker(button, (emoji) => setEmojiCover(context, emoji, 'beside'));
     const url = model.getCoverImageLargeUrl() || model.getCoverImageSmallUrl();
+    const takesFiles = mayUpload(this.entityManager);
     const edits = url && [
       drawTool('fit', i18n.getSingular('Crop'), () => chooseCover(this, context, { ...options, imageURL: url })),
       drawTool('pen', i18n.getSingular('Sketch on the image'), () => sketchCover(this, context, options, url)),
@@ -244,10 +246,10 @@ export abstract class StyleControls extends View {
     return Choices.drawSection(
       i18n.getSingular('Image'),
       html`<div class="style-samples looks picture-sources">
-          ${source('upload', i18n.getSingular('Upload'), () => chooseCover(this, context, options))}
+          ${takesFiles ? source('upload', i18n.getSingular('Upload'), () => chooseCover(this, context, options)) : nothing}
           ${hasAbility('PHOTO_SEARCH') ? source('search', i18n.getSingular('Search'), () => searchCover(context, 'beside')) : nothing}
           ${source('smile', i18n.getSingular('Emoji'), chooseEmoji)}
-          ${isShort ? nothing : source('pen', i18n.getSingular('Sketch'), () => sketchCover(this, context, options))}
+          ${isShort || !takesFiles ? nothing : source('pen', i18n.getSingular('Sketch'), () => sketchCover(this, context, options))}
         </div>
         ${this.#progress === undefined ? nothing : drawProgress(this.#progress)}
         ${
@@ -256,7 +258,7 @@ export abstract class StyleControls extends View {
                   <img
                     src=${model.getCoverImageSmallUrl() || url}
                     alt=""
-                  />${drawCoverTools(context, isShort ? nothing : edits)}
+                  />${drawCoverTools(context, isShort || !takesFiles ? nothing : edits)}
                 </div>
                 ${isShort ? nothing : drawCoverOptions(context)}`
             : nothing
