@@ -1,4 +1,5 @@
 import type { ScrollValues } from './engine';
+import { onPixels } from './on_pixels';
 
 /** The picture is drawn anew once the zoom has rested this long. */
 const restMs = 160;
@@ -82,11 +83,10 @@ export class ZoomLayer {
     this.el.style.height = `${this.size.height * zoom}px`;
   }
 
-  /** At rest on whole pixels: between them texts are blurred. */
   #place(): void {
     const { left, top, zoom } = this.#values;
     const stretch = zoom / this.#drawnZoom;
-    const [x, y] = stretch === 1 ? [Math.round(-left), Math.round(-top)] : [-left, -top];
+    const [x, y] = stretch === 1 ? [onPixels(-left), onPixels(-top)] : [-left, -top];
     this.el.style.transform = `translate3d(${x}px, ${y}px, 0)${stretch === 1 ? '' : ` scale(${stretch})`}`;
   }
 

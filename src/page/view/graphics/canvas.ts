@@ -2,6 +2,7 @@ import { render } from 'lit-html';
 import { conf } from '../../base/conf';
 import { View } from '../../base/halvoran/view';
 import type { Point } from '../../canvas/math/vector';
+import { onPixels } from '../../canvas/scroller/on_pixels';
 import { HalvoranScroller } from '../../canvas/scroller/scroller';
 import { motionMs } from '../../kit/slide';
 import type { Dependency } from '../../model/dependency';
@@ -82,7 +83,7 @@ export class Canvas extends View<CanvasEvents> {
     this.scroller.el.append(this.names.el, this.#overlayLayer);
     this.#overlayLayer.ariaHidden = 'true';
     this.listenTo(this.scroller, 'event:moved', ({ left, top, zoom }) => {
-      this.#overlayLayer.style.transform = `translate(${Math.round(-left)}px, ${Math.round(-top)}px) scale(${zoom})`;
+      this.#overlayLayer.style.transform = `translate(${onPixels(-left)}px, ${onPixels(-top)}px) scale(${zoom})`;
     });
     this.own(() => this.#glides.stop());
     let { zoom } = this;

@@ -1,6 +1,7 @@
 import { nothing, render } from 'lit-html';
 import { debounce } from '../../base/timing/debounce';
 import type { ScrollValues } from '../../canvas/scroller/engine';
+import { onPixels } from '../../canvas/scroller/on_pixels';
 import type { Canvas } from './canvas';
 import { makeSvg, pair, paint } from './drawing';
 import { GroupNode } from './group/group';
@@ -81,8 +82,8 @@ export class NamesFromAfar {
     const { left, top, zoom } = this.#values;
     const stretch = zoom / this.#zoom;
     const { style } = this.el;
-    // On whole pixels, as the drawing at rest: between them texts are blurred.
-    style.transform = `translate3d(${Math.round(-left)}px, ${Math.round(-top)}px, 0) scale(${stretch})`;
+    // As the drawing at rest.
+    style.transform = `translate3d(${onPixels(-left)}px, ${onPixels(-top)}px, 0) scale(${stretch})`;
     style.opacity = Math.max(stretch, 1 / stretch) > mostStretch ? '0' : '1';
   }
 }

@@ -1,6 +1,7 @@
 import { cssFont } from '../../../base/measure/text_width';
 import { debounce } from '../../../base/timing/debounce';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
+import { onPixels } from '../../../canvas/scroller/on_pixels';
 import { fontOf, type LabelLine } from '../../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { boxColours, isOnSticker, lineColours, textColourOf } from '../../paper_item/colours';
@@ -181,9 +182,6 @@ export class FarView {
     }
   }
 }
-
-/** Between pixels of the display the picture would be blurred. */
-const onPixels = (at: number): number => Math.round(at * devicePixelRatio) / devicePixelRatio;
 
 /** Whole on a display at 110, 125 or 133 %, too: else the browser would stretch the picture by a part of a pixel. */
 const wholeSize = (size: number): number => Math.ceil(size / 60) * 60;

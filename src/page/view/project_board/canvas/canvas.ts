@@ -10,6 +10,7 @@ import { oncePerFrame } from '../../../base/timing/throttle';
 import type { ScrollValues } from '../../../canvas/scroller/engine';
 import { fitMargin } from '../../../canvas/scroller/fitting';
 import { PaperScroller } from '../../../canvas/scroller/idea_scroller';
+import { onPixels } from '../../../canvas/scroller/on_pixels';
 import type { ProjectBoard } from '../../../model/project_board';
 import type { ShellEntityManager } from '../../app/contracts';
 import { followFaces } from '../../avatar/face_template';
@@ -273,8 +274,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
   }
 
   #showViewport({ left, top, zoom }: ScrollValues): void {
-    // Between whole pixels texts are blurred.
-    this.#sheet.style.transform = `matrix(${zoom}, 0, 0, ${zoom}, ${Math.round(-left)}, ${Math.round(-top)})`;
+    this.#sheet.style.transform = `matrix(${zoom}, 0, 0, ${zoom}, ${onPixels(-left)}, ${onPixels(-top)})`;
     this.overlay.place();
   }
 

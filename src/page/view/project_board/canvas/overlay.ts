@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { View } from '../../../base/halvoran/view';
+import { onPixels } from '../../../canvas/scroller/on_pixels';
 import { traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 import type { Rect } from './geometry';
@@ -132,8 +133,8 @@ export class Overlay extends View {
   #toWindow({ x, y, width, height }: Rect): Rect {
     const { left, top, zoom } = this.canvas.scroller.getScrollerValues();
     return {
-      x: x * zoom - Math.round(left),
-      y: y * zoom - Math.round(top),
+      x: x * zoom + onPixels(-left),
+      y: y * zoom + onPixels(-top),
       width: width * zoom,
       height: height * zoom,
     };
