@@ -352,7 +352,7 @@ test.each([
   [['--help'], 0, /--user-data DIR/],
   [['--colour', 'red'], 2, /Unknown option '--colour'/],
   [['--devtools-port', 'x'], 2, /needs a number/],
-  [['--service', 'ftp://example.com'], 2, /needs an http or https address/],
+  [['--service', 'ftp://example.com'], 2, /needs an address like https/],
 ])('the command line %j is answered with status %i', async (args, status, text) => {
   const child = spawnProgram(userDataFolder, args);
   let output = '';

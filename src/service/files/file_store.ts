@@ -107,6 +107,7 @@ export class FileStore {
       if (!this.#findLocation(uploadId)) throw notFound();
       renameSync(partial, this.#pathOf(fileId));
     } finally {
+      this.#receiving.delete(request);
       rmSync(partial, { force: true });
     }
     this.#core.storage.writeRecord('file', fileId, JSON.stringify(file));

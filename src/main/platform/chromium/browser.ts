@@ -140,7 +140,7 @@ function browserArguments(options: BrowserOptions): string[] {
     '--disable-features=Translate,AutofillServerCommunication,MediaRouter',
   ];
   if (bounds) args.push(`--window-position=${bounds.x},${bounds.y}`, `--window-size=${bounds.width},${bounds.height}`);
-  else args.push('--start-maximized');
+  else if (!options.isHeadless) args.push('--start-maximized');
   if (options.isHeadless) args.push('--headless', '--screen-info={1440x900}');
   if (options.devtoolsPort !== undefined) args.push(`--remote-debugging-port=${options.devtoolsPort}`);
   return args;

@@ -127,6 +127,8 @@ export class UploadAttachments {
       if (failure) callback?.(failure);
       else callback?.(null, entryOf(id, upload, { addedBy: user.id, addedAt: serverNow() }));
     } finally {
+      // Its caller has named it.
+      if (!this.entity) upload.end();
       this.#endBatch(user.id);
     }
   }

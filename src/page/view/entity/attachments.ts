@@ -62,7 +62,9 @@ export function findAttachments(
 export function filesLabel(store: EntityStore, model: Holder): string {
   const count = model.getAttachmentsCount();
   if (count) return i18n.getPlural('1 item', '{{count}} items', { count });
-  return mayChangeFiles(store, model, 'attachments/add') ? i18n.getSingular('Attach') : i18n.getSingular('Files');
+  return mayUpload(store) || mayChangeFiles(store, model, 'attachments/add')
+    ? i18n.getSingular('Attach')
+    : i18n.getSingular('Files');
 }
 
 /** The files and links of a task, a branch, a whiteboard element or a chat: listed, searched, added, deleted and made the cover. */
@@ -130,7 +132,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     });
     return html`<div class="attachments-tools">
         ${showSearchAndSort && (hasAny || this.#searchText) ? this.#drawSearchAndSort() : nothing}
-        ${mayAddFiles ? this.#drawAddButton() : nothing}
+        ${mayUpload(this.#options.entityManager) ? this.#drawAddButton() : nothing}
       </div>
       ${progress === undefined ? nothing : drawProgress(progress)}
       <div class="attachments-list">

@@ -19,6 +19,7 @@ import { drawTool } from '../common/tool_button';
 import { askForLink } from '../editor/link_prompt';
 import type { MarkupEditor, TextFormat } from '../editor/markup_editor';
 import { openEmojiPicker } from '../emoji/emoji_picker';
+import { mayUpload } from '../attachment/rights';
 import { attachEntries, type AttachmentKind } from './attach_menu';
 import { findMentionable } from './mentionable';
 import { drawPendingRows, type PendingRow } from './pending_rows';
@@ -263,8 +264,8 @@ export class Input extends View {
   }
 
   get #mayAttach(): boolean {
-    const { allowAttachments = false, mayAttach } = this.#options;
-    return allowAttachments && (mayAttach?.(false) ?? true);
+    const { allowAttachments = false, entityManager, mayAttach } = this.#options;
+    return allowAttachments && (mayUpload(entityManager) || (mayAttach?.(false) ?? true));
   }
 
   get #hasEmoji(): boolean {
