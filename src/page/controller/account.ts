@@ -58,6 +58,8 @@ export class Account {
   handleAPI401Error(response: ApiResult | undefined): void {
     const { service, code } = response?.body?.error ?? {};
     if (service || code === 'AUTHENTICATION_FAILED') return;
+    // A web server before the service asks for a password of its own, which says nothing about this sign-in.
+    if (response && response.body === undefined) return;
     if (this.#leaving || !this.controller.service.isAuthenticated()) return;
     void this.logout({ force: true, logoutAtServer: false, keepsCopy: code !== 'SIGN_IN_ENDED' });
   }
