@@ -1,20 +1,26 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import manifest from './package.json' with { type: 'json' };
 import { findChromium } from './tools/chromium.js';
 
-/** All at once: a package that is first met while tests run would load their page anew. */
+const pageSources = ['src/page', 'src/shared'].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /(?<!\.(?:test|bench))\.ts$/.test(name))
+    .map((name) => readFileSync(join(folder, name), 'utf8')),
+);
+
+/**
+ * All that the page's code imports is prepared before the first test. What is prepared while tests run takes modules from the pages
+ * that start just then: these never say so, and the runner waits for them for ever.
+ */
 export const pagePackages = [
-  ...Object.keys(manifest.dependencies).filter((name) => /^(prosemirror-|d3-)/.test(name)),
-  'papaparse',
-  'perfect-freehand',
-  'clipper-lib',
-  'concaveman',
-  'lit-html/async-directive.js',
-  ...['class-map', 'style-map', 'keyed', 'live', 'repeat', 'ref', 'guard', 'if-defined', 'cache', 'join'].map(
-    (name) => `lit-html/directives/${name}.js`,
+  ...new Set(
+    pageSources.flatMap((source) =>
+      [...source.matchAll(/^(?:import|export) (?!type )[^;']*from '([\w@][^']*)'/gm)].map(([, name = '']) => name),
+    ),
   ),
-];
+].filter((name) => !/^(?:node:|vitest)/.test(name));
 
 /** A busy machine must fail no test, so none sets a shorter time; the first that starts the service also builds it. */
 const patience = {
@@ -41,7 +47,7 @@ export default defineConfig({
       },
       {
         cacheDir: '.cache/tests',
-        optimizeDeps: { include: pagePackages },
+        optimizeDeps: { include: pagePackages, noDiscovery: true },
         test: {
           ...patience,
           name: 'browser',
