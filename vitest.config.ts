@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './tools/chromium.js';
+import { endStandstill } from './tools/standstill.js';
 
 const pageSources = ['src/page', 'src/shared'].flatMap((folder) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
@@ -34,6 +35,7 @@ const patience = {
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    reporters: ['default', endStandstill()],
     // Read here only, not in the project that has the browser.
     browser: { connectTimeout: 300_000 },
     projects: [
