@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { loadFonts } from '../../base/measure/text_width';
+import '../../css/fonts.css';
 import type { RichTextSpan } from '../renderer/shape/core/text_utils';
 import { type Label, labelOnOneLine, shortLabel, wrapLabel } from './label';
+
+beforeAll(() => loadFonts([{ family: 'Open Sans' }]));
 
 const run = (text: string, looks: Partial<RichTextSpan> = {}): RichTextSpan => ({
   text,

@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { today } from '../../../base/date/today';
+import { loadFonts } from '../../../base/measure/text_width';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import { Task } from '../../../model/task';
 import { startScreen } from '../../../test_screen';
+import { canvasFont } from '../drawing';
 import { dueMark, tagsText } from './circle_labels';
 import { Task as ColumnTask } from './column_task';
 import { fitName } from './name';
@@ -29,7 +31,8 @@ test('a due day is today until local midnight, and a due time is late once it ha
   ]);
 });
 
-test('a name is written smaller before a word is torn or anything is cut off', () => {
+test('a name is written smaller before a word is torn or anything is cut off', async () => {
+  await loadFonts([{ family: canvasFont }]);
   expect(fitName('Buy wood', { mostLines: 4 })).toMatchObject({ size: 14, isCut: false });
   expect(fitName('Choose weatherproof cushions', { mostLines: 4 }).lines).toEqual([
     'Choose',
