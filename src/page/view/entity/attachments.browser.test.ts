@@ -66,6 +66,20 @@ test('files that are dropped together make one update, without the failed one, a
   expect([screen.sent.length, task.get('comments')[0]?.attachments.length]).toEqual([1, 2]);
 });
 
+test('a photo does not wait for the film that was dropped before it', async () => {
+  const { task, open, nextUpload } = await start();
+  const { el } = open();
+  drop(el, aFile('film.mp4'));
+  const film = await nextUpload();
+  film.report(40);
+  drop(el, aFile('photo.jpg'));
+  (await nextUpload()).end();
+  await expect.poll(() => task.get('attachments').map(({ filename }) => filename)).toEqual(['photo.jpg']);
+  await expect.poll(() => el.querySelector('.progress')?.ariaValueNow).toBe('40');
+  film.end();
+  await expect.poll(() => el.querySelectorAll('.attachments-list-item, .progress').length).toBe(2);
+});
+
 test('a typed link is added, found and deleted; words mark the field', async () => {
   const { task, open } = await start([anEntry('plan.pdf')]);
   const panel = open();

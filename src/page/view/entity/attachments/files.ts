@@ -31,7 +31,8 @@ const held = new WeakMap<Holder, EntityFiles>();
 
 /** Adds and removes the attachments of one entity. It belongs to no view, so uploads go on and are shown by whichever comes next. */
 export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implements AttachmentTaker {
-  readonly #uploader: UploadAttachments;
+  /** One for each choice: what is chosen together comes together, and a photo does not wait for the films chosen before it. */
+  readonly #uploaders = new Set<UploadAttachments>();
 
   static of(entityManager: UploadStore, entity: Holder): EntityFiles {
     const files = held.get(entity) ?? new EntityFiles(entityManager, entity);
@@ -44,16 +45,11 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
     private readonly entity: Holder,
   ) {
     super();
-    const given = { entityManager, showProgress: () => void this.trigger('progress') };
-    if (entity instanceof Task) this.#uploader = new UploadTaskAttachments({ ...given, entity });
-    else if (entity instanceof PaperItem) this.#uploader = new UploadPaperItemAttachments({ ...given, entity });
-    else if (entity instanceof Discussion) this.#uploader = new UploadDiscussionAttachments({ ...given, entity });
-    else this.#uploader = new UploadAttachments({ ...given, entity });
   }
 
   /** The mean of the running uploads, from 0 to 100; nothing while there is none. */
   get progress(): number | undefined {
-    const uploads = [...this.#uploader.getUploadsInProgress().values()];
+    const uploads = [...this.#uploaders].flatMap((uploader) => [...uploader.getUploadsInProgress().values()]);
     if (!uploads.length) return undefined;
     return uploads.reduce((sum, { done, progress }) => sum + (done ? 100 : progress), 0) / uploads.length;
   }
@@ -74,13 +70,28 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
       signal,
       updateEntityCallback: this.#onStored,
     };
+    const uploader = this.#createUploader();
+    this.#uploaders.add(uploader);
     // The uploader forgets a file only after it has told of its end.
+    const follow = (): void => {
+      if (!uploader.getUploadsInProgress().size) this.#uploaders.delete(uploader);
+      onProgress();
+    };
     for (const file of files) {
-      this.#uploader.upload({ ...options, file }, (failure) => {
-        queueMicrotask(onProgress);
+      uploader.upload({ ...options, file }, (failure) => {
+        queueMicrotask(follow);
         onEnd?.(!failure);
       });
     }
+  }
+
+  #createUploader(): UploadAttachments {
+    const { entity } = this;
+    const options = { entityManager: this.entityManager, entity, showProgress: () => void this.trigger('progress') };
+    if (entity instanceof Task) return new UploadTaskAttachments(options);
+    if (entity instanceof PaperItem) return new UploadPaperItemAttachments(options);
+    if (entity instanceof Discussion) return new UploadDiscussionAttachments(options);
+    return new UploadAttachments(options);
   }
 
   /** In one update; the history of a task tells of them by a comment. */
