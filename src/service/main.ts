@@ -107,16 +107,22 @@ async function start(line: ServiceLine): Promise<void> {
   const address = service.server.address();
   const portNumber = typeof address === 'object' && address ? address.port : line.port;
   if (line.hasParent) tell({ port: portNumber });
-  else console.log(greeting(dataFolder, portNumber));
+  else console.log(greeting(line, `http://127.0.0.1:${portNumber}`));
   void attempt(forget);
 }
 
-const greeting = (dataFolder: string, port: number): string => `The service is running. Ctrl+C ends it.
+function greeting({ dataFolder, address }: ServiceLine, site: string): string {
+  const way =
+    address === undefined
+      ? `Open it on this machine with   npm start -- --service ${site}`
+      : `Open it with   npm start -- --service ${address.replace('//', '//team:PASSWORD@')}\n  Its web server finds it at ${site}`;
+  return `The service is running. Ctrl+C ends it.
 
   All accounts and boards lie in ${dataFolder}
-  Open it on this machine with   npm start -- --service http://127.0.0.1:${port}
+  ${way}
 
 docs/team.md tells how others reach it, and how to keep it running without this terminal.`;
+}
 
 /** The program with the window tells people of it in its own way; whoever started the service alone reads it here. */
 function tellFault({ hasParent, dataFolder, port }: ServiceLine, error: unknown): void {
