@@ -98,7 +98,8 @@ export class Network {
       if (this.#needsNews) this.#stream?.connect();
       void this.syncWithServerTime();
     }
-    const online = stateOf('online');
+    // Told again, it has not been online for any less long.
+    const online = this.isOnline ? { ...this.#state } : stateOf('online');
     this.#state = online;
     this.session.window.updateSyncIndicator();
     Events.trigger('app:network', 'online');

@@ -557,6 +557,18 @@ it('goes offline when nothing answers, and online again, in step with its clock,
   Events.off(undefined, undefined, session);
 });
 
+it('asks for the service soon after a connection that was good for long, also when it was told again that it is online', async () => {
+  const { session } = await start();
+  const wait = vi.spyOn(session, 'wait');
+  session.network.setAppOffline();
+  await vi.waitFor(() => expect(session.network.isOnline).toBe(true), { timeout: 5000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  session.network.setAppOnline();
+  session.network.setAppOffline();
+  expect(wait.mock.calls).toEqual([[1000], [1000]]);
+});
+
 it('sends again after a sleep what hangs, past all the connections that have died meanwhile', async () => {
   const { session } = await start();
   await settled(session);
