@@ -11,7 +11,10 @@ let seat: Seat;
 beforeEach(async () => {
   seat = new Seat();
   await seat.start();
-  await createAccount({ port: Number(readFileSync(join(seat.folder, 'Service/port'), 'utf8')) }, ann);
+  // The window comes before its service, which keeps its port once it listens.
+  const file = join(seat.folder, 'Service/port');
+  const port = await vi.waitUntil(() => existsSync(file) && Number(readFileSync(file, 'utf8')));
+  await createAccount({ port }, ann);
   await seat.signIn(ann);
   await seat.createBoard('Alpha');
   await vi.waitUntil(async () => (await seat.stored('OUTBOUND_MESSAGES')).length === 0);
