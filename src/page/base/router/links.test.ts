@@ -17,6 +17,7 @@ const cases: [link: string, target: LinkTarget][] = [
   // The service has had another port, at which something else may answer today.
   [`http://127.0.0.1:3000/app/tasks/${id}/notes`, { kind: 'internal', path: `/tasks/${id}/notes` }],
   ['http://127.0.0.1:3000/app/tasks/42', { kind: 'outside', url: 'http://127.0.0.1:3000/app/tasks/42' }],
+  ['http://127.0.0.1:3000//a%20b', { kind: 'outside', url: 'http://127.0.0.1:3000//a%20b' }],
   ['http://halvoran.localhost/mindmaps/7?x=1', { kind: 'internal', path: '/mindmaps/7?x=1' }],
   ['https://app.zuvo.example/app/settings', { kind: 'outside', url: 'https://app.zuvo.example/app/settings' }],
   ['http://halvoran.localhost/settings', { kind: 'outside', url: 'http://127.0.0.1:4100/app/settings' }],

@@ -63,8 +63,7 @@ function pathBelow(url: URL, base: string): string | undefined {
  * links from those of other programs.
  */
 function pathAtFormerPlace(url: URL, share: string): string | undefined {
-  const path =
-    url.hostname === '127.0.0.1' ? pathBelow(new URL(url.pathname + url.search + url.hash, share), share) : undefined;
+  const path = url.hostname === '127.0.0.1' ? pathBelow(url, url.origin + new URL(share).pathname) : undefined;
   return isUuid(path?.split(/[/?#]/)[2] ?? '') ? path : undefined;
 }
 
