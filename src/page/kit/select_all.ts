@@ -1,3 +1,4 @@
+import { letterOf } from '../base/shell/letter_of';
 import { textFields } from '../base/overlay/focus';
 
 /**
@@ -6,8 +7,8 @@ import { textFields } from '../base/overlay/focus';
  */
 export function selectAllWithinFields(): void {
   window.addEventListener('keydown', (event) => {
-    const { key, ctrlKey, metaKey, altKey, target } = event;
-    if (!(ctrlKey || metaKey) || altKey || key.toLowerCase() !== 'a') return;
+    const { ctrlKey, metaKey, altKey, target } = event;
+    if (!(ctrlKey || metaKey) || altKey || letterOf(event) !== 'a') return;
     const isInField = target instanceof Element && target.closest(textFields) !== null;
     if (!isInField) event.preventDefault();
   });

@@ -35,6 +35,11 @@ test.each([
   expect([isBrowserKey(ofOthers, false, true), isBrowserKey(ofMac, true, true)]).toEqual([true, true]);
 });
 
+test('a keyboard for another alphabet gives no key back to the browser', () => {
+  const cyrillic = { ...press('к', 'ctrl'), code: 'KeyR' };
+  expect([isBrowserKey(cyrillic, false, true), isBrowserKey(press('к', 'ctrl'), false, true)]).toEqual([true, false]);
+});
+
 test('the keys for the caret stay with the texts of a Mac', () => {
   const letters = 'defhknopt'.split('').map((letter) => press(letter, 'ctrl'));
   const words = ['ArrowLeft', 'ArrowRight'].map((arrow) => press(arrow, 'alt'));

@@ -1,5 +1,8 @@
+import { letterOf } from './letter_of';
+
 export interface KeyPress {
   readonly key: string;
+  readonly code?: string;
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;
   readonly altKey: boolean;
@@ -25,7 +28,7 @@ export function matchesAccelerator(accelerator: string, press: KeyPress, isMac: 
   const either = has('CmdOrCtrl', 'CommandOrControl');
   const key = keyNames[name] ?? name;
   return (
-    press.key.toLowerCase() === key.toLowerCase() &&
+    letterOf(press) === key.toLowerCase() &&
     press.ctrlKey === (has('Ctrl', 'Control') || (either && !isMac)) &&
     press.metaKey === (has('Cmd', 'Command') || (either && isMac)) &&
     press.altKey === has('Alt', 'Option') &&

@@ -1,3 +1,4 @@
+import { letterOf } from './letter_of';
 import type { KeyPress } from './accelerator';
 
 const listOf = (keys: string): ReadonlySet<string> => new Set(keys.split(/\s+/));
@@ -15,7 +16,7 @@ const macCaretKeys = listOf('Ctrl+ArrowLeft Ctrl+ArrowRight');
 
 /** On a Mac only ⌘ stands for Ctrl: there Ctrl with letters, and Option with arrows, move the caret in every text. */
 export function isBrowserKey(press: KeyPress, isMac: boolean, isInText: boolean): boolean {
-  const key = press.key.length === 1 ? press.key.toUpperCase() : press.key;
+  const key = press.key.length === 1 ? letterOf(press).toUpperCase() : press.key;
   const hasCommand = press.metaKey || (press.ctrlKey && !isMac);
   const hasControl = press.ctrlKey && isMac;
   const name = `${hasControl ? 'Control+' : ''}${hasCommand ? 'Ctrl+' : ''}${press.altKey ? 'Alt+' : ''}${press.shiftKey ? 'Shift+' : ''}${key}`;

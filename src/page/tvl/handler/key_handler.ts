@@ -1,5 +1,6 @@
 import { pastedFiles } from '../../base/clipboard/util';
 import { Events } from '../../base/halvoran/events';
+import { letterOf } from '../../base/shell/letter_of';
 import { onScreen } from '../../base/on_screen';
 import { hasOpenDialogs } from '../../base/overlay/modal';
 import type { PaperItem } from '../../model/paper_item';
@@ -25,10 +26,6 @@ const directions: Partial<Record<string, Direction>> = {
   ArrowUp: 'Up',
   ArrowDown: 'Down',
 };
-
-/** On keyboards for other alphabets, and with Alt on a Mac, the letter of a shortcut is known by the place of its key. */
-export const letterOf = ({ key, code }: KeyboardEvent): string =>
-  (/^[a-z]$/i.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
 
 /** Names of keys are words; Ctrl with Alt is how some systems tell of AltGr. */
 const isPrintable = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>

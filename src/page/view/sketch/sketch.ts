@@ -6,6 +6,7 @@ import { Alert } from '../../base/alert/alert';
 import { localNow } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { letterOf } from '../../base/shell/letter_of';
 import { mayBeOfMenu, rememberFocus, turnTabAround } from '../../base/overlay/focus';
 import { addLayer, attachTo, contains } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
@@ -258,7 +259,7 @@ class Sketch extends View<SketchEvents> {
   #onKeyDown(event: KeyboardEvent): void {
     if (!mayBeOfMenu(event)) event.stopPropagation();
     turnTabAround(this.el, event);
-    const key = event.key.toLowerCase();
+    const key = letterOf(event);
     if (!(event.ctrlKey || event.metaKey) || (key !== 'z' && key !== 'y')) return;
     event.preventDefault();
     event.stopPropagation();

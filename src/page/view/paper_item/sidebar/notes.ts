@@ -3,6 +3,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { Cache } from '../../../base/cache/cache';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { letterOf } from '../../../base/shell/letter_of';
 import { drawHtml } from '../../../base/text/draw_html';
 import { writtenText } from '../../../base/text/entity_names';
 import { trimLines } from '../../../base/text/util';
@@ -200,7 +201,7 @@ export class NotesTab extends View {
   /** What moves the caret shows it. Some keys are meant for the button, and for what lies around it. */
   #onKeyAtRest(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, isComposing } = event;
-    const isForButton = key === 'Escape' || ((ctrlKey || metaKey) && /^[yz]$/i.test(key));
+    const isForButton = key === 'Escape' || ((ctrlKey || metaKey) && /^[yz]$/.test(letterOf(event)));
     if (isComposing) return;
     if (/^(Arrow|Page|Home|End)/.test(key)) return this.#show();
     if (key !== 'Enter' && !isForButton) return;

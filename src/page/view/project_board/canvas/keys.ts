@@ -1,5 +1,6 @@
 import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
+import { letterOf } from '../../../base/shell/letter_of';
 import { announce } from '../../../kit/announce';
 import { isCollection, isSection, type Item } from '../elements';
 import type { Canvas } from './canvas';
@@ -88,7 +89,7 @@ function findEdit(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undef
       g: () => insertion.addSectionAround(actions.unlocked.filter((item) => !isSection(item))),
       enter: () => only && (isCollection(only) ? editing.addRow(only) : actions.toggleComments(only)),
     };
-    return commands[key.toLowerCase()];
+    return commands[letterOf(event)];
   }
   if (key.length === 1 && key !== ' ' && only && editing.mayEdit(only)) return () => editing.begin(only, key);
   if (altKey) return undefined;
@@ -104,7 +105,7 @@ function findEdit(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undef
     l: () => insertion.write({ type: 'list' }),
     p: () => canvas.setTool(canvas.tool === 'pen' ? 'hand' : 'pen'),
   };
-  return commands[key.toLowerCase()];
+  return commands[letterOf(event)];
 }
 
 /** Through the board, and to what is on it. */
@@ -132,7 +133,7 @@ function findWay(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefi
         '0': () => scroller.zoomTo(1),
         home: () => scroller.fit(),
       };
-  return commands[key.toLowerCase()];
+  return commands[letterOf(event)];
 }
 
 function letGo(canvas: Canvas): void {
