@@ -228,6 +228,25 @@ test('of the comment of another only the reactions change', async () => {
   expect(await change('reactions', [{ addedBy: eve.userId, emoji: '👍' }])).toBe(200);
 });
 
+test('who reacts to a comment leaves what others have given and taken back since', async () => {
+  const projectId = await ann.createBoard('Shared');
+  await ann.invite('PROJECT', projectId, 'eve');
+  const id = await ann.createTask({ projectId, comments: [{ _id: 'c', addedBy: ann.userId, text: 'Mine' }] });
+  const by = (addedBy: string, emoji: string): unknown => ({ addedBy, emoji });
+  const [old, fresh, forged] = [by(ann.userId, '👍'), by(ann.userId, '🎉'), by(ann.userId, '💤')];
+  const own = by(eve.userId, '🔥');
+  const write = async (client: typeof ann, base: unknown[], value: unknown[]): Promise<unknown> => {
+    const patch = { ...set('comments/_p0/reactions', value), base, _p0: { matchObject: { _id: 'c' } } };
+    return (await client.update('TASK', id, patch))['status'];
+  };
+  expect(await write(ann, [], [old])).toBe(200);
+  expect(await write(ann, [old], [fresh])).toBe(200);
+  expect(await write(eve, [old], [old, own])).toBe(200);
+  expect(await write(eve, [old], [old, forged])).toBe(403);
+  expect(await write(eve, [fresh], [])).toBe(403);
+  expect(stored(id)).toMatchObject({ comments: [{ reactions: [fresh, own] }] });
+});
+
 test.for(['DAY', 'WEEKDAY', 'WEEK', 'MONTH', 'YEAR'])(
   'a task that repeats by %s ends with the calendar',
   async (type) => {

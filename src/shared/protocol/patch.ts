@@ -10,7 +10,7 @@ export interface Patch {
   value?: unknown;
   /**
    * What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. So does a place or
-   * a length: whatever others have made of it, it is changed by as much.
+   * a length: whatever others have made of it, it is changed by as much. The list of the reactions to a comment comes with it, too.
    */
   base?: unknown;
   /** What the place was when its writer moved the thing: the patch gives way to whoever has moved it since. */
