@@ -30,12 +30,15 @@ export function findFile(storage: Storage, fileId: string): StoredFile | undefin
 
 const addresses = new RegExp(`${localServiceOrigin}${filesPath}([\\da-f-]{36})`, 'g');
 
+/** The files of this service whose addresses stand in the text. */
+export const filesIn = (text: string): Set<string> => new Set([...text.matchAll(addresses)].map(([, id = '']) => id));
+
 /** The files of this service that are attached to the entity. */
 function filesOf(entity: Entity | undefined): Set<string> {
   if (!entity || !('attachments' in entity)) return new Set();
   const cover = 'coverImage' in entity ? entity.coverImage : null;
   if (!entity.attachments?.length && !cover) return new Set();
-  return new Set([...JSON.stringify([entity.attachments, cover]).matchAll(addresses)].map(([, id = '']) => id));
+  return filesIn(JSON.stringify([entity.attachments, cover]));
 }
 
 /**

@@ -80,6 +80,8 @@ export async function withPage<T>(
   const profile = mkdtempSync(join(folder, 'zuvo-export-'));
   const child = spawn(executable, argumentsFor(profile, ports), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Killed, it leaves folders behind; these go with its profile.
+    env: { ...process.env, TMPDIR: profile },
   });
   const ended = new Promise((resolve) => child.once('exit', resolve).once('error', resolve));
   const { promise: stopped, stop } = stopper(signal);

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
-import { elementsInOrder } from '../../shared/derive/project_board_item';
+import { elementsInOrder, ownFileOf } from '../../shared/derive/project_board_item';
 import { boardDefaults } from '../../shared/protocol/fields/entries';
 import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
 import { taskDefaults } from '../../shared/protocol/fields/task';
@@ -86,15 +86,14 @@ export function piecesOf(work: Work, projectBoardId: string, ids: readonly strin
   }
 
   const pieceOf = (element: Element): Piece[] => {
-    const { _id, type, comments, richNotes } = element;
+    const { _id, type, richNotes } = element;
     const held = contents.get(_id) ?? [];
     const ordered = type === 'section' ? inReadingOrder(held) : elementsInOrder(held, (record) => record);
     const pieces = ordered.flatMap(pieceOf);
-    const ofComments = new Set(
-      comments.flatMap(({ attachments }) => attachments.map(({ attachmentId }) => attachmentId)),
-    );
-    const attachments = element.attachments.filter((entry) => !ofComments.has(entry._id) && entry.type !== 'EMOJI');
-    const words = wordsOf(work, element) || attachments.find((entry) => entry.type !== 'RICH_NOTES')?.filename || '';
+    const own = ownFileOf(element);
+    const file = own?.type === 'EMOJI' ? undefined : own;
+    const attachments = element.attachments.filter((entry) => entry === file || entry.type === 'RICH_NOTES');
+    const words = wordsOf(work, element) || file?.filename || '';
     if (!words && !pieces.length && !richNotes) return [];
     const letters = Array.from(words.replaceAll(/\s+/g, ' '));
     const isCut = letters.length > longestName;

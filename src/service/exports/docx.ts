@@ -1,4 +1,5 @@
-import { contentTypes, escaped, head, relations, relationsXml } from './office_xml';
+import { contentTypes, escaped, head, isRightToLeft, relations, relationsXml } from './office_xml';
+import { drawing, fitted, type Picture, pictureXml } from './pictures';
 import { zip } from './zip';
 
 /** A piece of a paragraph that looks the same throughout. */
@@ -12,7 +13,7 @@ export interface Run {
   isStruck?: boolean;
 }
 
-/** One paragraph of a document, or a table. */
+/** One paragraph of a document, a table, or a picture. */
 export interface Paragraph {
   /** 0 is the title, from 1 on headings; absent for running text. */
   heading?: number;
@@ -24,13 +25,18 @@ export interface Paragraph {
   /** The same text with its looks. */
   runs?: readonly Run[];
   /** It is an item of a list, or goes on with one. */
-  list?: { id: number; isNumbered: boolean; level: number; isGoingOn: boolean };
+  list?: { id: symbol; isNumbered: boolean; level: number; isGoingOn: boolean };
   /** It is a table: rows of cells, each with its paragraphs. */
   rows?: readonly (readonly (readonly Paragraph[])[])[];
+  picture?: Picture;
 }
 
 const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const wordDrawing = 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing';
+const wordPicture = 'http://schemas.openxmlformats.org/drawingml/2006/picture';
 const maxHeading = 6;
+/** Some pictures have room on a page, with the names over them. */
+const pictureRoom = { width: 4_500_000, height: 3_000_000 };
 
 function run(text: string, style = ''): string {
   const lines = text.split(/\r\n?|\n/).map((line) => `<w:t xml:space="preserve">${escaped(line)}</w:t>`);
@@ -39,8 +45,10 @@ function run(text: string, style = ''): string {
 
 interface Links {
   addresses: string[];
+  /** One for each place. */
+  pictures: Picture[];
   /** Word counts on in a list until it is told of another one: each numbered list has a number of its own, here by its id. */
-  numberings: Map<number, number>;
+  numberings: Map<symbol, number>;
 }
 
 const bullets = 1;
@@ -48,25 +56,25 @@ const bullets = 1;
 function runXml({ text, address, isBold, isItalic, isUnderlined, isStruck }: Run, { addresses }: Links): string {
   const looks = [
     address === undefined ? '' : '<w:rStyle w:val="Hyperlink"/>',
-    isBold ? '<w:b/>' : '',
-    isItalic ? '<w:i/>' : '',
+    isBold ? '<w:b/><w:bCs/>' : '',
+    isItalic ? '<w:i/><w:iCs/>' : '',
     isStruck ? '<w:strike/>' : '',
     isUnderlined ? '<w:u w:val="single"/>' : '',
+    isRightToLeft(text) ? '<w:rtl/>' : '',
   ].join('');
   const xml = run(text, looks && `<w:rPr>${looks}</w:rPr>`);
   return address === undefined ? xml : `<w:hyperlink r:id="link${addresses.push(address)}">${xml}</w:hyperlink>`;
 }
 
-function listXml({ id, isNumbered, level, isGoingOn }: NonNullable<Paragraph['list']>, { numberings }: Links): string {
+function listXml({ id, isNumbered, level }: NonNullable<Paragraph['list']>, { numberings }: Links): string {
   const depth = Math.min(level, maxListLevel);
-  if (isGoingOn) return `<w:ind w:left="${indentOf(depth)}"/>`;
   if (isNumbered && !numberings.has(id)) numberings.set(id, bullets + 1 + numberings.size);
   const number = (isNumbered && numberings.get(id)) || bullets;
   return `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${number}"/></w:numPr>`;
 }
 
 function paragraphXml(paragraph: Paragraph, links: Links): string {
-  const { heading, text, address, isListed, isQuoted, runs, list, rows } = paragraph;
+  const { heading, text, address, isListed, isQuoted, runs, list, rows, picture } = paragraph;
   if (rows) return tableXml(rows, links);
   const style =
     heading === undefined
@@ -76,9 +84,24 @@ function paragraphXml(paragraph: Paragraph, links: Links): string {
       : heading === 0
         ? 'Title'
         : `Heading${Math.min(heading, maxHeading)}`;
-  const properties = (style ? `<w:pStyle w:val="${style}"/>` : '') + (list ? listXml(list, links) : '');
+  const properties = [
+    style ? `<w:pStyle w:val="${style}"/>` : '',
+    list && !list.isGoingOn ? listXml(list, links) : '',
+    isRightToLeft(text) ? '<w:bidi/>' : '',
+    list?.isGoingOn ? `<w:ind w:left="${indentOf(Math.min(list.level, maxListLevel))}"/>` : '',
+  ].join('');
   const pieces = runs ?? [{ text, ...(address !== undefined && { address }) }];
-  return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${pieces.map((piece) => runXml(piece, links)).join('')}</w:p>`;
+  const content = picture ? drawingXml(picture, links) : pieces.map((piece) => runXml(piece, links)).join('');
+  return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${content}</w:p>`;
+}
+
+function drawingXml(picture: Picture, { pictures }: Links): string {
+  const place = pictures.push(picture);
+  const size = fitted(picture, pictureRoom);
+  return (
+    `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${size.width}" cy="${size.height}"/><wp:docPr id="${place}" name="Picture ${place}"/>` +
+    `<a:graphic><a:graphicData uri="${wordPicture}">${pictureXml('pic', picture, size)}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+  );
 }
 
 function tableXml(rows: NonNullable<Paragraph['rows']>, links: Links): string {
@@ -131,23 +154,26 @@ function numberingXml(lists: number): string {
   return `${head}<w:numbering xmlns:w="${word}">${abstract.join('')}${bulleted}${numbered.join('')}</w:numbering>`;
 }
 
+/** Hebrew and Arabic letters have sizes of their own. */
+const sized = (size: number): string => `<w:sz w:val="${size}"/><w:szCs w:val="${size}"/>`;
+const large = (size: number): string => `<w:b/><w:bCs/>${sized(size)}`;
 const headingStyle = (level: number): string =>
   `<w:style w:type="paragraph" w:styleId="Heading${level}"><w:name w:val="heading ${level}"/><w:basedOn w:val="Normal"/>` +
-  `<w:next w:val="Normal"/><w:pPr><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
-  `<w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr><w:b/><w:sz w:val="${36 - level * 3}"/></w:rPr></w:style>`;
+  `<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
+  `<w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr>${large(36 - level * 3)}</w:rPr></w:style>`;
 
 const styles =
-  `${head}<w:styles xmlns:w="${word}"><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" w:hAnsi="Calibri"/>` +
-  `<w:sz w:val="22"/></w:rPr></w:rPrDefault></w:docDefaults>` +
+  `${head}<w:styles xmlns:w="${word}"><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" w:hAnsi="Calibri" w:cs="Calibri"/>` +
+  `${sized(22)}</w:rPr></w:rPrDefault></w:docDefaults>` +
   `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:pPr><w:spacing w:after="120"/></w:pPr></w:style>` +
-  `<w:style w:type="paragraph" w:styleId="Title"><w:name w:val="Title"/><w:basedOn w:val="Normal"/><w:rPr><w:b/><w:sz w:val="48"/></w:rPr></w:style>` +
+  `<w:style w:type="paragraph" w:styleId="Title"><w:name w:val="Title"/><w:basedOn w:val="Normal"/><w:rPr>${large(48)}</w:rPr></w:style>` +
   `<w:style w:type="paragraph" w:styleId="ListParagraph"><w:name w:val="List Paragraph"/><w:basedOn w:val="Normal"/><w:pPr><w:ind w:left="360"/></w:pPr></w:style>` +
   `<w:style w:type="character" w:styleId="Hyperlink"><w:name w:val="Hyperlink"/><w:rPr><w:color w:val="0563C1"/><w:u w:val="single"/></w:rPr></w:style>` +
   `${Array.from({ length: maxHeading }, (_, index) => headingStyle(index + 1)).join('')}</w:styles>`;
 
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
-  const links: Links = { addresses: [], numberings: new Map() };
+  const links: Links = { addresses: [], pictures: [], numberings: new Map() };
   const body = paragraphs.map((paragraph) => paragraphXml(paragraph, links)).join('');
   const hyperlinks = links.addresses.map((target, index) => ({
     id: `link${index + 1}`,
@@ -155,6 +181,7 @@ export function docx(paragraphs: readonly Paragraph[]): Buffer {
     target,
     isOutside: true,
   }));
+  const pictures = [...new Set(links.pictures)];
   return zip({
     '[Content_Types].xml': contentTypes({
       'word/document.xml': 'wordprocessingml.document.main',
@@ -162,13 +189,15 @@ export function docx(paragraphs: readonly Paragraph[]): Buffer {
       'word/numbering.xml': 'wordprocessingml.numbering',
     }),
     '_rels/.rels': relationsXml([{ id: 'document', type: 'officeDocument', target: 'word/document.xml' }]),
-    'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
+    'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}" xmlns:a="${drawing}" xmlns:wp="${wordDrawing}" xmlns:pic="${wordPicture}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
     'word/styles.xml': styles,
     'word/numbering.xml': numberingXml(links.numberings.size),
     'word/_rels/document.xml.rels': relationsXml([
       { id: 'styles', type: 'styles', target: 'styles.xml' },
       { id: 'numbering', type: 'numbering', target: 'numbering.xml' },
       ...hyperlinks,
+      ...pictures.map(({ name }) => ({ id: name, type: 'image', target: `media/${name}` })),
     ]),
+    ...Object.fromEntries(pictures.map(({ name, content }) => [`word/media/${name}`, content])),
   });
 }

@@ -117,6 +117,8 @@ test('a map becomes a document of headings, notes, links and references, and a p
     ['References', 'Baker, A. M. (1999). On Bread.'],
   ]);
   expect(textOf('ppt/notesSlides/slide1.xml')).toEqual(['Bread']);
+  // A part that is not there makes the whole file invalid, though not every program minds.
+  expect(unzipped(slides, 'ppt/_rels/presentation.xml.rels')).toContain('Target="theme/slides.xml"');
 });
 
 test('a document has the branches in the order in which they are seen on the map', async () => {
@@ -158,8 +160,8 @@ test('a document keeps the links, lists, emphasis and tables of notes', async ()
   );
   expect(looks.slice(1)).toEqual([
     ['Take ', ''],
-    ['warm ', 'b'],
-    ['socks', 'b i'],
+    ['warm ', 'b bCs'],
+    ['socks', 'b bCs i iCs'],
     [',', ''],
     ['|', ''],
     ['see ', ''],
@@ -167,8 +169,8 @@ test('a document keeps the links, lists, emphasis and tables of notes', async ()
     [' or ', ''],
     ['trap', ''],
     ...['Pack', 'Tent', '(green)', 'Go'].map((text) => [text, '']),
-    ['Day', 'b'],
-    ['Place', 'b'],
+    ['Day', 'b bCs'],
+    ['Place', 'b bCs'],
     ...['1', 'Pond', 'Hut'].map((text) => [text, '']),
   ]);
   const numbers = Array.from(document.matchAll(/<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d)"/g), ([, ...found]) =>
@@ -198,6 +200,31 @@ test('in capture mode a document holds no idea that is hidden from the one who a
   expect(await ideasFor(ann)).toEqual(['Ann', 'Bob', 'Cat', 'Cat']);
 });
 
+async function upload(client: TestClient, content: Buffer<ArrayBuffer>, options: Json): Promise<string> {
+  const { url, form } = (await client.post('/api/v2/upload-locations', { ...options, filesize: content.length })).body;
+  const body = new FormData();
+  body.append('file', new Blob([content]));
+  expect((await fetch(String((form as Json)['url']), { method: 'POST', body })).status).toBe(204);
+  return String(url);
+}
+
+test('a map leaves with the pictures of its branches and notes, and with none that others keep to themselves', async () => {
+  const picture = (name: string, client = ann, isPublic = true): Promise<string> => {
+    const content = Buffer.from(`\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x01\0\0\0\x02\0${name}`, 'latin1');
+    return upload(client, content, { filename: 'a.png', contentType: 'image/png', public: isPublic });
+  };
+  const [lake, boat] = [await picture('of the lake'), await picture('of the boat')];
+  const secret = await picture('of Bob', await service.signUp('bob'), false);
+  const paperId = await ann.createMap('Trip');
+  const richNotes = `<p>See <img src="${boat}"> and <img src="${secret}"></p>`;
+  const coverImage = { largeUrl: lake, smallUrl: null };
+  await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip', coverImage, richNotes });
+  for (const format of ['doc', 'ppt']) {
+    const file = await exportedFile((await ann.post(`/api/v2/export/${format}`, { paperId })).body['exportJobId']);
+    expect(file.toString('latin1').match(/of (?:the lake|the boat|Bob)/g)).toEqual(['of the lake', 'of the boat']);
+  }
+});
+
 function unzipped(file: Buffer, name: string): string {
   const start = file.indexOf(name) - 30;
   const content = start + 30 + file.readUInt16LE(start + 26) + file.readUInt16LE(start + 28);
@@ -213,11 +240,7 @@ test(
     ann = await service.signUp('ann');
     const html =
       '<h1>Report</h1><p style="break-before: page">Figures</p><script>document.body.innerHTML = "x".repeat(1e5)</script>';
-    const location = { filename: 'page.html', filesize: html.length, contentType: 'text/html' };
-    const { url, form } = (await ann.post('/api/v2/upload-locations', location)).body;
-    const body = new FormData();
-    body.append('file', new Blob([html]));
-    expect((await fetch(String((form as Json)['url']), { method: 'POST', body })).status).toBe(204);
+    const url = await upload(ann, Buffer.from(html), { filename: 'page.html', contentType: 'text/html' });
     const request = { file: { url, name: 'page.html' }, pdfFileName: 'Report.pdf', format: 'A4', showMargin: true };
     const bob = await service.signUp('bob');
     expect((await bob.post('/api/v2/export/pdf', request)).status).toBe(404);
@@ -330,7 +353,9 @@ test('chosen elements of a whiteboard become a task board or a map, in reading o
     ann.create('PROJECT_BOARD_ITEM', { projectBoardId, type: 'note', plainText, position: { x, y }, ...more });
   const section = await element('Ideas', 0, 500, { type: 'section' });
   await element('Right <b>', 300, 10, { parentId: section });
-  const left = await element('Left', 20, 30, { parentId: section });
+  // Of a comment that is deleted.
+  const attachments = [{ _id: 'a', type: 'LINK', filename: 'Old', url: 'https://example.org' }];
+  const left = await element('Left', 20, 30, { parentId: section, attachments });
   const [loose, empty] = [await element('Loose', 0, 0), await element('', 300, 0)];
   await element('Not chosen', 600, 0);
   const request = { projectBoardId, projectBoardItemIds: [section, left, loose, empty], name: 'Plan' };
@@ -354,6 +379,7 @@ test('chosen elements of a whiteboard become a task board or a map, in reading o
     ['Left', group?.['_id']],
     ['Right <b>', group?.['_id']],
   ]);
+  expect(tasks.flatMap((task) => task['attachments'])).toEqual([]);
 
   const items = list((await convert('PAPER', 'papers'))['paperItems']);
   const parents = items.map(({ text, parentId }) => [text, items.find(({ _id }) => _id === parentId)?.['text']]);

@@ -1,5 +1,7 @@
-import type { Entity } from '../core/entity';
+import { type Entity, parseEntity } from '../core/entity';
+import { filesIn, opensFile } from '../core/files';
 import { invalid, notAvailable, Refusal } from '../core/refusal';
+import type { Storage, StoredEntity } from '../core/storage';
 import type { FileStore } from '../files/file_store';
 import { handled, sendJson } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
@@ -48,7 +50,19 @@ class Writer {
   }
 }
 
-function exportMap(writer: Writer, call: CallContext, format: Format): { exportJobId: string } {
+/** Where the files lie that the records name and open to their readers, by the ids of the files. */
+function pathsOf(files: FileStore, storage: Storage, items: readonly StoredEntity[]): Map<string, string> {
+  const paths = new Map<string, string>();
+  for (const item of items) {
+    for (const fileId of filesIn(item.text)) {
+      if (files.find(fileId) && opensFile(storage, parseEntity(item), fileId))
+        paths.set(fileId, files.contentOf(fileId));
+    }
+  }
+  return paths;
+}
+
+function exportMap(files: FileStore, writer: Writer, call: CallContext, format: Format): { exportJobId: string } {
   const { core, session, values } = call;
   const requirePaper = (): Entity<'PAPER'> =>
     core.work(session).require('PAPER', requireExported(call, 'PAPER', values.id('paperId')).entity._id);
@@ -58,9 +72,11 @@ function exportMap(writer: Writer, call: CallContext, format: Format): { exportJ
   const chosenItems = Array.isArray(chosen) ? chosen.map(chosenItem) : undefined;
   const read = (): MapSource => {
     const { _id, captureMode, members, themeId } = requirePaper();
+    const items = core.storage.findEntities({ name: 'PAPER_ITEM.paperId', value: _id });
     return {
       paper: { captureMode, members, themeId },
-      items: core.storage.findEntities({ name: 'PAPER_ITEM.paperId', value: _id }),
+      items,
+      files: pathsOf(files, core.storage, items),
       readerId: session.userId,
       title: values.optionalText('title') ?? paper.name,
       chosen: chosenItems,
@@ -121,14 +137,14 @@ export function exportHandlers(files: FileStore): Handlers {
       });
     },
     exportDoc: (call) =>
-      exportMap(writer, call, {
+      exportMap(files, writer, call, {
         type: 'DOC',
         work: 'doc',
         ending: 'docx',
         contentType: `${office}.wordprocessingml.document`,
       }),
     exportPPT: (call) =>
-      exportMap(writer, call, {
+      exportMap(files, writer, call, {
         type: 'PPT',
         work: 'ppt',
         ending: 'pptx',

@@ -7,6 +7,7 @@ import type { StoredEntity } from '../core/storage';
 import { citation } from './citations';
 import type { Paragraph } from './docx';
 import { isAddress, notesParagraphs } from './notes_paragraphs';
+import { Pictures } from './pictures';
 import { wholeEntity } from './whole_entity';
 
 /** A map with its items as they are stored, and what its document shall hold. */
@@ -19,6 +20,8 @@ export interface MapSource {
   chosen?: readonly { paperItemId: string; level: number; getChildren: boolean }[] | undefined;
   citationStyle: string;
   hideLinkText: boolean;
+  /** The paths of those files that its readers may see, by the ids of the files. */
+  files: ReadonlyMap<string, string>;
 }
 
 type Item = Entity<'PAPER_ITEM'>;
@@ -46,13 +49,16 @@ export function mapParagraphs(source: MapSource): Paragraph[] {
   const references: string[] = [];
   const paragraphs: Paragraph[] = [{ heading: 0, text: title }];
   const met = new Set<string>();
+  const pictures = new Pictures(source.files);
 
   const write = (item: Item, level: number): void => {
     const name = plainLabel(item).trim();
     // The central idea usually has the name of the map.
     if (level > 0 || name !== title) paragraphs.push({ heading: Math.max(1, level), text: name });
+    const picture = pictures.find(item.coverImage?.largeUrl ?? '');
+    if (picture) paragraphs.push({ text: '', picture });
     if (typeof item.richNotes === 'string') {
-      for (const paragraph of notesParagraphs(item.richNotes)) paragraphs.push(paragraph);
+      for (const paragraph of notesParagraphs(item.richNotes, pictures)) paragraphs.push(paragraph);
     } else {
       const notes = textOfHtml(item.description ?? '').trim();
       for (const text of notes.split(/\n{2,}/).filter(Boolean)) paragraphs.push({ text });

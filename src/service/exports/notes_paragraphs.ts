@@ -1,5 +1,6 @@
 import { decodeReferences } from '../../shared/html_text';
 import type { Paragraph, Run } from './docx';
+import { Pictures } from './pictures';
 
 type Looks = Omit<Run, 'text'>;
 
@@ -22,9 +23,9 @@ const looksOf: Readonly<Record<string, Looks>> = {
 /** Links are for readers: nothing else than a web or mail address leads anywhere. */
 export const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(url);
 
-/** Reads the HTML of notes: paragraphs with their looks and links, lists and tables. Pictures are left out. */
-export function notesParagraphs(html: string): Paragraph[] {
-  const reader = new NotesReader();
+/** Reads the HTML of notes: paragraphs with their looks and links, lists, tables and those of its pictures that are known. */
+export function notesParagraphs(html: string, pictures = new Pictures()): Paragraph[] {
+  const reader = new NotesReader(pictures);
   for (const [, slash, name = '', attributes = '', text] of html.matchAll(
     // A name ends where no letter follows: else each of its beginnings would be tried.
     /<(\/?)([a-z][a-z\d]*)(?![a-z\d])([^<>]*)>|([^<]+|<)/gi,
@@ -42,22 +43,24 @@ class NotesReader {
   readonly #open: { name: string; looks: Looks }[] = [];
   /** How many elements of a name are open. */
   readonly #counts = new Map<string, number>();
-  readonly #lists: { isNumbered: boolean; id: number }[] = [];
+  readonly #lists: { isNumbered: boolean; id: symbol }[] = [];
   /** The table that is being read; what stands in a table within it belongs to the outer cell. */
   #rows: Paragraph[][][] | undefined;
   #runs: Run[] = [];
   /** Only the first paragraph of an item has its sign. */
   #isItemNew = false;
-  #listCount = 0;
+
+  constructor(private readonly pictures: Pictures) {}
 
   open(name: string, attributes: string): void {
     if (name === 'br') return this.#add('\n');
     if (blocks.has(name) || name === 'ul' || name === 'ol' || name === 'table') this.#endParagraph();
-    if (name === 'ul' || name === 'ol') this.#lists.push({ isNumbered: name === 'ol', id: ++this.#listCount });
+    if (name === 'ul' || name === 'ol') this.#lists.push({ isNumbered: name === 'ol', id: Symbol() });
     if (name === 'li') this.#isItemNew = true;
     if (name === 'table' && !this.#isWithin('table')) this.#rows = [];
     if (name === 'tr' && this.#isOuter) this.#rows?.push([]);
     if ((name === 'td' || name === 'th') && this.#isOuter) this.#rows?.at(-1)?.push([]);
+    if (name === 'img') this.#addPicture(attributes);
     if (name === 'img' || name === 'hr' || name === 'input' || name === 'col') return;
     const [, href = ''] = /\shref="([^"]*)"/i.exec(attributes) ?? [];
     const address = name === 'a' ? decodeReferences(href) : '';
@@ -109,6 +112,15 @@ class NotesReader {
     this.#runs.push({ text, ...this.#open.at(-1)?.looks });
   }
 
+  /** It stands by itself, also where it was put between words. */
+  #addPicture(attributes: string): void {
+    const [, address = ''] = /\ssrc="([^"]*)"/i.exec(attributes) ?? [];
+    const picture = this.pictures.find(decodeReferences(address));
+    if (!picture) return;
+    this.#endParagraph();
+    this.#place({ text: '', picture });
+  }
+
   #endParagraph(): void {
     const runs = this.#runs;
     this.#runs = [];
@@ -125,6 +137,10 @@ class NotesReader {
       ...(this.#isWithin('blockquote') && { isQuoted: true }),
     };
     this.#isItemNew = false;
+    this.#place(paragraph);
+  }
+
+  #place(paragraph: Paragraph): void {
     const cells = this.#rows?.at(-1);
     if (!this.#rows) this.#found.push(paragraph);
     // What stands between the cells of a broken table is shown before it.

@@ -1,8 +1,8 @@
-import { contentTypes, escaped, head, type Relation, relations, relationsXml } from './office_xml';
+import { contentTypes, escaped, head, isRightToLeft, type Relation, relations, relationsXml } from './office_xml';
+import { drawing, fitted, type Picture, pictureXml } from './pictures';
 import type { Slide } from './slides';
 import { zip } from './zip';
 
-const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main';
 const namespaces = `xmlns:a="${drawing}" xmlns:r="${relations}" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"`;
 
 /** Lengths are in English metric units, 914,400 to the inch; slides are 13.33 by 7.5 inches. */
@@ -11,6 +11,7 @@ type Box = readonly [x: number, y: number, width: number, height: number];
 const titleBox: Box = [margin, 365_000, width - 2 * margin, 1_000_000];
 const bodyBox: Box = [margin, 1_500_000, width - 2 * margin, 4_900_000];
 const coverBox: Box = [margin, 2_300_000, width - 2 * margin, 1_800_000];
+const belowCoverBox: Box = [margin, 3_900_000, width - 2 * margin, 2_500_000];
 const notesBox: Box = [685_800, 4_400_000, 5_486_400, 3_600_000];
 const pictureBox: Box = [685_800, 1_143_000, 5_486_400, 3_086_100];
 
@@ -37,9 +38,9 @@ function shapeXml({ role, box, anchor, paragraphs = '<a:p/>' }: Shape, index: nu
   );
 }
 
-const page = (shapes: readonly Shape[]): string =>
+const page = (shapes: readonly Shape[], picture = ''): string =>
   `<p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>` +
-  `${shapes.map(shapeXml).join('')}</p:spTree></p:cSld>`;
+  `${shapes.map(shapeXml).join('')}${picture}</p:spTree></p:cSld>`;
 
 const followed = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>';
 const colorMap = `<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" ${[1, 2, 3, 4, 5, 6].map((n) => `accent${n}="accent${n}"`).join(' ')} hlink="hlink" folHlink="folHlink"/>`;
@@ -86,7 +87,7 @@ const notesMaster = `${head}<p:notesMaster ${namespaces}>${page([
 ])}${colorMap}</p:notesMaster>`;
 
 const paragraph = (text: string, level = 0, link = ''): string =>
-  `<a:p><a:pPr lvl="${level}"/>${text
+  `<a:p><a:pPr lvl="${level}"${isRightToLeft(text) ? ' algn="r" rtl="1"' : ''}/>${text
     .split(/\r\n?|\n/)
     .map((line) => `<a:r><a:rPr lang="en-US">${link}</a:rPr><a:t>${escaped(line)}</a:t></a:r>`)
     .join('<a:br/>')}</a:p>`;
@@ -96,11 +97,11 @@ const pattern = (id: string, target: string): Relation => ({
   type: 'slideLayout',
   target: `../slideLayouts/${target}`,
 });
-const themed = (name: string): Relation => ({ id: 'theme', type: 'theme', target: `../theme/${name}` });
+const themed = (name: string, way = '../'): Relation => ({ id: 'theme', type: 'theme', target: `${way}theme/${name}` });
 
 /** A presentation that opens with a cover, for all programs that show slides. */
 export function pptx(slides: readonly Slide[]): Buffer {
-  const files: Record<string, string> = {
+  const files: Record<string, string | Buffer> = {
     'ppt/theme/slides.xml': theme,
     'ppt/theme/notes.xml': theme,
     'ppt/slideMasters/master.xml': master,
@@ -137,7 +138,7 @@ export function pptx(slides: readonly Slide[]): Buffer {
   files['ppt/_rels/presentation.xml.rels'] = relationsXml([
     { id: 'master', type: 'slideMaster', target: 'slideMasters/master.xml' },
     { id: 'notes', type: 'notesMaster', target: 'notesMasters/master.xml' },
-    themed('slides.xml'),
+    themed('slides.xml', ''),
     ...slides.map((_, index) => ({ id: `slide${index}`, type: 'slide', target: `slides/slide${index}.xml` })),
   ]);
   return zip({
@@ -147,10 +148,17 @@ export function pptx(slides: readonly Slide[]): Buffer {
   });
 }
 
+/** In the middle of its box. */
+function placed(picture: Picture, [left, top, boxWidth, boxHeight]: Box): string {
+  const size = fitted(picture, { width: boxWidth, height: boxHeight });
+  const x = left + Math.round((boxWidth - size.width) / 2);
+  return pictureXml('p', picture, size, x, top + Math.round((boxHeight - size.height) / 2));
+}
+
 function addSlide(
-  files: Record<string, string>,
+  files: Record<string, string | Buffer>,
   types: Record<string, string>,
-  { title, lines, notes }: Slide,
+  { title, lines, notes, picture }: Slide,
   index: number,
 ): void {
   const file = `slide${index}.xml`;
@@ -163,11 +171,16 @@ function addSlide(
     return paragraph(text, level, `<a:hlinkClick r:id="${id}"/>`);
   });
   const shapes: Shape[] = [{ role: isCover ? 'type="ctrTitle"' : 'type="title"', paragraphs: paragraph(title) }];
-  if (!isCover) shapes.push({ role: 'idx="1"', paragraphs: points.join('') || '<a:p/>' });
-  files[`ppt/slides/${file}`] = `${head}<p:sld ${namespaces}>${page(shapes)}${followed}</p:sld>`;
+  if (!isCover && !picture) shapes.push({ role: 'idx="1"', paragraphs: points.join('') || '<a:p/>' });
+  const pictured = picture && placed(picture, isCover ? belowCoverBox : bodyBox);
+  files[`ppt/slides/${file}`] = `${head}<p:sld ${namespaces}>${page(shapes, pictured)}${followed}</p:sld>`;
   types[`ppt/slides/${file}`] = 'presentationml.slide';
 
   const own = [pattern('layout', isCover ? 'cover.xml' : 'content.xml'), ...links];
+  if (picture) {
+    own.push({ id: picture.name, type: 'image', target: `../media/${picture.name}` });
+    files[`ppt/media/${picture.name}`] = picture.content;
+  }
   if (notes.length) {
     own.push({ id: 'notes', type: 'notesSlide', target: `../notesSlides/${file}` });
     const text = notes.map((note) => paragraph(note)).join('');

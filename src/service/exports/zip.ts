@@ -3,20 +3,20 @@ import { crc32, deflateRawSync } from 'node:zlib';
 /** Midnight of 1 January 1980: the same content gives the same file. */
 const noTime = { time: 0, date: 0x21 };
 
-/** Packs files by name, as the formats of office programs want it. */
-export function zip(files: Readonly<Record<string, string>>): Buffer {
+/** Packs files by name, as the formats of office programs want it. Pictures, which are no text, are packed by themselves already. */
+export function zip(files: Readonly<Record<string, string | Buffer>>): Buffer {
   const parts: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
-  for (const [name, text] of Object.entries(files)) {
-    const content = Buffer.from(text);
-    const packed = deflateRawSync(content);
+  for (const [name, given] of Object.entries(files)) {
+    const content = typeof given === 'string' ? Buffer.from(given) : given;
+    const packed = typeof given === 'string' ? deflateRawSync(content) : content;
     const title = Buffer.from(name);
     // What a file's own header and its line in the directory have in common.
     const common = Buffer.alloc(26);
     common.writeUInt16LE(20, 0);
     common.writeUInt16LE(0x800, 2);
-    common.writeUInt16LE(8, 4);
+    common.writeUInt16LE(typeof given === 'string' ? 8 : 0, 4);
     common.writeUInt16LE(noTime.time, 6);
     common.writeUInt16LE(noTime.date, 8);
     common.writeUInt32LE(crc32(content), 10);

@@ -20,7 +20,7 @@ import type { Core } from '../core/core';
 import type { Held } from '../core/entity';
 import { filesPath, findFile, isDrawing, opensFile, type StoredFile } from '../core/files';
 import { invalid, notFound, Refusal } from '../core/refusal';
-import { pointsOf } from './picture_size';
+import { headOf } from './picture_size';
 
 export const uploadByteLimit = 100 * 1024 * 1024;
 /** Many large files wait for each other, and one whose line breaks is sent again. */
@@ -161,7 +161,8 @@ export class FileStore {
   /** How many points the picture has, if it is one. */
   pointsOf(fileId: string): number | undefined {
     try {
-      return pointsOf(this.contentOf(fileId));
+      const head = headOf(this.contentOf(fileId));
+      return head && head.width * head.height;
     } catch {
       // A file that is gone or cut short: whoever reads it is told.
       return undefined;

@@ -3,8 +3,14 @@ import { closeSync, openSync, readSync } from 'node:fs';
 /** More than any camera makes. A browser takes four bytes for each point, however small the file is. */
 export const mostPoints = 200_000_000;
 
-/** How many points the picture has by its head; none for what is no picture, or of a type that browsers bound themselves. */
-export function pointsOf(path: string): number | undefined {
+export interface PictureHead {
+  type: 'png' | 'gif' | 'bmp' | 'webp' | 'jpg';
+  width: number;
+  height: number;
+}
+
+/** What a picture says of itself; nothing for what is none, or of a type that browsers bound themselves. */
+export function headOf(path: string): PictureHead | undefined {
   const file = openSync(path, 'r');
   try {
     const read = (place: number, length: number): Buffer => {
@@ -14,26 +20,30 @@ export function pointsOf(path: string): number | undefined {
     };
     const head = read(0, 32);
     const begins = (mark: string, place = 0): boolean => head.toString('latin1', place, place + mark.length) === mark;
-    if (begins('\x89PNG')) return head.readUInt32BE(16) * head.readUInt32BE(20);
-    if (begins('GIF8')) return head.readUInt16LE(6) * head.readUInt16LE(8);
-    if (begins('BM')) return Math.abs(head.readInt32LE(18) * head.readInt32LE(22));
-    if (begins('RIFF') && begins('WEBP', 8)) return pointsOfWebp(head);
-    return begins('\xff\xd8') ? pointsOfJpeg(read) : undefined;
+    if (begins('\x89PNG')) return { type: 'png', width: head.readUInt32BE(16), height: head.readUInt32BE(20) };
+    if (begins('GIF8')) return { type: 'gif', width: head.readUInt16LE(6), height: head.readUInt16LE(8) };
+    if (begins('BM'))
+      return { type: 'bmp', width: Math.abs(head.readInt32LE(18)), height: Math.abs(head.readInt32LE(22)) };
+    if (begins('RIFF') && begins('WEBP', 8)) return { type: 'webp', ...sizeOfWebp(head) };
+    const size = begins('\xff\xd8') ? sizeOfJpeg(read) : undefined;
+    return size && { type: 'jpg', ...size };
   } finally {
     closeSync(file);
   }
 }
 
-function pointsOfWebp(head: Buffer): number {
+type Size = Pick<PictureHead, 'width' | 'height'>;
+
+function sizeOfWebp(head: Buffer): Size {
   const kind = head.toString('latin1', 12, 16);
-  if (kind === 'VP8X') return (head.readUIntLE(24, 3) + 1) * (head.readUIntLE(27, 3) + 1);
-  if (kind === 'VP8 ') return (head.readUInt16LE(26) & 0x3fff) * (head.readUInt16LE(28) & 0x3fff);
+  if (kind === 'VP8X') return { width: head.readUIntLE(24, 3) + 1, height: head.readUIntLE(27, 3) + 1 };
+  if (kind === 'VP8 ') return { width: head.readUInt16LE(26) & 0x3fff, height: head.readUInt16LE(28) & 0x3fff };
   const sizes = head.readUInt32LE(21);
-  return ((sizes & 0x3fff) + 1) * (((sizes >>> 14) & 0x3fff) + 1);
+  return { width: (sizes & 0x3fff) + 1, height: ((sizes >>> 14) & 0x3fff) + 1 };
 }
 
 /** The size stands behind segments of any length, such as a small copy of the picture or its colours. */
-function pointsOfJpeg(read: (place: number, length: number) => Buffer): number | undefined {
+function sizeOfJpeg(read: (place: number, length: number) => Buffer): Size | undefined {
   let place = 2;
   for (let segments = 0; segments < 10_000; segments++) {
     const segment = read(place, 9);
@@ -41,8 +51,8 @@ function pointsOfJpeg(read: (place: number, length: number) => Buffer): number |
     if (segment.readUInt8(0) !== 0xff) return undefined;
     // Any number of these may fill the room before a segment.
     if (kind === 0xff) place++;
-    else if (kind >= 0xc0 && kind <= 0xc2) return segment.readUInt16BE(5) * segment.readUInt16BE(7);
+    else if (kind >= 0xc0 && kind <= 0xc2) return { width: segment.readUInt16BE(7), height: segment.readUInt16BE(5) };
     else place += 2 + segment.readUInt16BE(2);
   }
-  return Infinity;
+  return { width: Infinity, height: Infinity };
 }

@@ -1,5 +1,5 @@
 import { isEqual, isRecord } from '../json';
-import type { Point } from '../protocol/fields/entries';
+import type { AttachmentEntry, Point } from '../protocol/fields/entries';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import { type DerivedChange, updatePatch } from './change';
@@ -16,6 +16,21 @@ export const elementsInOrder = <E>(elements: readonly E[], recordOf: (element: E
     const { _id: id, listPosition, createdAt } = recordOf(element);
     return { id, listPosition, fallback: createdAt };
   });
+
+/**
+ * The file or link that an element stands for. Those of its comments are in the same list, and stay there when a comment is deleted:
+ * nothing shows them any more.
+ */
+export function ownFileOf({
+  type,
+  attachments,
+  comments,
+}: Pick<Element, 'type' | 'attachments' | 'comments'>): AttachmentEntry | undefined {
+  if (!['image', 'attachment', 'link'].includes(type)) return undefined;
+  const isOfComment = (id: string): boolean =>
+    comments.some((comment) => comment.attachments.some(({ attachmentId }) => attachmentId === id));
+  return attachments.find((entry) => entry.type !== 'RICH_NOTES' && !isOfComment(entry._id));
+}
 
 const belowChanged = (id: string, childrenOf: ChildrenOf, patch: Patch): DerivedChange<'PROJECT_BOARD_ITEM'>[] =>
   descendantsOf(id, childrenOf, idOfRecord).map(({ _id }) => ({

@@ -1,4 +1,5 @@
 import { compareListItems } from '../../../shared/derive/list_position';
+import { ownFileOf as fileOfElement } from '../../../shared/derive/project_board_item';
 import { i18n } from '../../../shared/i18n/current';
 import { extensionOf, hasImageExtension } from '../../../shared/file_names';
 import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
@@ -139,12 +140,7 @@ export function richTextOf(item: Item): RichTextDocument {
   return isRichText(stored) ? stored : wordsOf(plainTextOf(item)).text;
 }
 
-/** The file or link that the element stands for. Those of its comments are in the same list. */
-export function ownFileOf({ attributes: { attachments, comments } }: Item): AttachmentEntry | undefined {
-  const isOfComment = (id: string): boolean =>
-    comments.some((comment) => comment.attachments.some(({ attachmentId }) => attachmentId === id));
-  return attachments.find(({ _id, type }) => type !== 'RICH_NOTES' && !isOfComment(_id));
-}
+export const ownFileOf = ({ attributes }: Item): AttachmentEntry | undefined => fileOfElement(attributes);
 
 /** What the element is called wherever it is named. */
 export const titleOf = (store: EntityStore, item: Item): string =>
