@@ -105,6 +105,13 @@ export class CollectionPaperItem extends CollectionTree<PaperItem> {
     return this.result(this.indexed('member', id));
   }
 
+  /** Whoever presents a category or relationship means what it joins: alone it would be a line around or between nothing. */
+  presentedWith(item: PaperItem): PaperItem[] {
+    const { type, sourceId, targetId, categoryMembers } = item.attributes;
+    if (type !== 'category' && type !== 'relationship') return [item];
+    return [sourceId, targetId, ...categoryMembers].flatMap((id) => this.get(id) ?? []);
+  }
+
   filterByLinkedEntities(entityId: string): this {
     return this.result(this.indexed('linkedEntity', entityId));
   }

@@ -51,9 +51,10 @@ export class PresenterHandler {
 
   #show({ index, border }: SlideRequest): void {
     const map = this.#map;
+    const { paperItems } = map;
     const { presenterSlides: slides = [] } = map.settings;
     const itemsOf = ({ models }: { models: string[] }): PaperItem[] =>
-      models.flatMap((id) => map.paperItems.get(id) ?? []);
+      paperItems.filterByIds(models).models.flatMap((item) => paperItems.presentedWith(item));
     const slide = slides[index];
     if (!this.#isPresenting) map.commands.showOnly?.([]);
     if (!slide) return;

@@ -5,10 +5,10 @@ import { Alert } from '../../../base/alert/alert';
 import type { Settled } from '../../../base/halvoran/collection';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { letterOf } from '../../../base/shell/letter_of';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
 import { debounce } from '../../../base/timing/debounce';
 import type { PaperItem } from '../../../model/paper_item';
-import { letterOf } from '../../../tvl/handler/key_handler';
 import { drawTool } from '../../common/tool_button';
 import { setFullscreen } from '../../presentation/full_screen';
 import type { MindMap } from '../mindmap';
@@ -96,7 +96,7 @@ export class Bookmarks extends View {
   // Stepping and presenting
 
   selectBookmark(item: PaperItem): void {
-    this.map.reveal([item]);
+    this.map.reveal(this.map.paperItems.presentedWith(item));
     this.#reach(item);
     this.map.selectionHandler.selectModel(item, centred);
   }
@@ -111,10 +111,11 @@ export class Bookmarks extends View {
 
   /** What is no bookmark shows besides those that have been reached. */
   #reach(item: PaperItem): void {
-    const { bookmarks } = this;
+    const { bookmarks, map } = this;
     if (bookmarks.includes(item)) this.lastSelection = item;
     const count = bookmarks.findIndex((each) => each === this.lastSelection) + 1;
-    if (this.presenting) this.map.scene.setFilter([...bookmarks.slice(0, count || undefined), item]);
+    const reached = [...bookmarks.slice(0, count || undefined), item];
+    if (this.presenting) map.scene.setFilter(reached.flatMap((each) => map.paperItems.presentedWith(each)));
     this.requestRender();
   }
 

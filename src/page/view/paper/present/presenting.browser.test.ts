@@ -140,6 +140,24 @@ test('slides uncover the map one by one, and the end brings back all of it and t
   expect(map.scroller.zoom).toBeCloseTo(0.8);
 });
 
+test('a category or relationship is presented with what it joins', async () => {
+  const { map, screen, boards, paint, books, select } = await openGarden();
+  const paperId = map.model.id;
+  const props = { board: map.model, entityManager: screen.entityManager, stage: stageOf(map) };
+  map.renderComponent({ container: document.createElement('div'), component: PresentOptions, props }).setExpanded(true);
+  const category = screen.put('PAPER_ITEM', { type: 'category', paperId, categoryMembers: [boards.id, paint.id] });
+  const ends = { sourceId: books.id, targetId: paint.id };
+  for (const item of [category, screen.put('PAPER_ITEM', { type: 'relationship', paperId, ...ends })]) {
+    select(item);
+    await click('Add a slide from the selection');
+  }
+  await click('Start presenting');
+  expect([shown(map), selected(map)]).toEqual(['Boards Garden Paint Shelves', ['Boards', 'Paint']]);
+  await userEvent.keyboard('{ArrowRight}');
+  expect(selected(map)).toEqual(['Books', 'Paint']);
+  await userEvent.keyboard('{Escape}');
+});
+
 describe('bookmarks', () => {
   const mark = async ({ select }: Garden, ...items: PaperItem[]): Promise<void> => {
     for (const item of items) {
