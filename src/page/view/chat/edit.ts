@@ -7,8 +7,10 @@ import { Alert } from '../../base/alert/alert';
 import { Cache } from '../../base/cache/cache';
 import { conf } from '../../base/conf';
 import { findMistypedEmails, splitTextToEmails } from '../../base/email/email';
+import { slot } from '../../base/halvoran/slot';
 import { View } from '../../base/halvoran/view';
 import { openDialog } from '../../base/overlay/dialog';
+import { EndMark } from '../../kit/end_mark';
 import { Discussion } from '../../model/discussion';
 import type { User } from '../../model/user';
 import type { ShellEntityManager } from '../app/contracts';
@@ -34,12 +36,20 @@ export interface ChatEditOptions {
   model?: Discussion | undefined;
 }
 
+/** So many contacts are drawn, and as many more whenever their end comes near. */
+const rowsAtOnce = 100;
+
 /** Starts a chat, or changes the members, name and picture of one. Members wait for the button; name and picture of a stored chat don't. */
 export class Edit extends View<{ 'event:open': [discussionId: string] }> {
   readonly #draft: MemberDraft;
   readonly #name = this.addView('name', new ChatName());
   readonly #avatar: ChatAvatar;
   readonly #progress = Object.assign(document.createElement('span'), { className: 'progress', hidden: true });
+  readonly #end = new EndMark(this, () => {
+    this.#reach += rowsAtOnce;
+    this.render();
+  });
+  #reach = rowsAtOnce;
   #typed = '';
   #newName = '';
   #isStarting = false;
@@ -73,7 +83,9 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
 
   override render(): this {
     this.#avatar.render();
-    return super.render();
+    super.render();
+    this.#end.watch(signedInUser(this.options.entityManager).getCurrentContacts().length > this.#reach);
+    return this;
   }
 
   protected override template(): TemplateResult {
@@ -95,7 +107,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
         <div class="chat-edit-lists" ?inert=${this.#isStarting} @click=${(event: MouseEvent) => this.#onPick(event)}>
           ${drawMembers(lists)}
           ${model?.getParent(store)?.hasMemberDeletePermission() ? html`<p class="small muted board-notice">${i18n.getSingular('People you add or remove here also join or leave the board.')}</p>` : nothing}
-          ${drawOffers(lists)}
+          ${drawOffers(lists)}${slot(this.#end.el)}
         </div>
         ${this.#drawFooter()}
       </div>`;
@@ -107,6 +119,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
       draft: this.#draft,
       isEditing: this.options.model !== undefined,
       searchText: this.#typed.trim(),
+      reach: this.#reach,
       change: (run) => this.#change(run),
       open: (id) => this.trigger('event:open', id),
     };

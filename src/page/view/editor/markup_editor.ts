@@ -34,7 +34,8 @@ export interface MarkupEditorOptions extends EditorOptions {
   goesOnAt?: number | undefined;
 }
 
-const mostPeople = 8;
+/** The list scrolls. Whoever looks for one of more people goes on typing. */
+const mostPeople = 100;
 
 /** Found by the beginning of any word of their name. */
 const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource => ({

@@ -15,13 +15,12 @@ export interface ListsOptions {
   draft: MemberDraft;
   isEditing: boolean;
   searchText: string;
+  /** So many people and chats are drawn at most. */
+  reach: number;
   /** Runs a change of the draft and draws the dialog again. */
   change: (run: () => void) => void;
   open: (discussionId: string) => void;
 }
-
-/** More of a list are found by typing. */
-const mostRows = 100;
 
 const drawSection = (heading: string, className: string, rows: readonly unknown[]): unknown =>
   rows.length
@@ -54,13 +53,13 @@ export function drawMembers(options: ListsOptions): unknown {
 }
 
 function drawPeople(options: ListsOptions, contacts: readonly { userId: string }[]): TemplateResult[] {
-  const { store, draft, searchText, isEditing, change } = options;
+  const { store, draft, searchText, reach, isEditing, change } = options;
   const addText = isEditing ? i18n.getSingular('Add to chat') : i18n.getSingular('Add');
   const users = store.getCollection('USER').getByIds(contacts.map(({ userId }) => userId));
   return users
     .filterByNameOrEmailContaining(searchText)
     .orderByLastInteractedAtContact(store)
-    .models.slice(0, mostRows)
+    .models.slice(0, reach)
     .map((user) => {
       const isIn = draft.isUserMember(user.id);
       const toggle = (): void => change(() => (isIn ? draft.remove(user.id) : draft.add(user)));
@@ -99,7 +98,7 @@ const drawTeamRow = (team: UserGroup, count: number, add: () => void): TemplateR
     ${drawTool('plus', i18n.getSingular('Add'), add, { className: 'small whole-row add', of: team.get('name') })}
   </li>`;
 
-function drawExistingChats({ store, draft, searchText, open }: ListsOptions): TemplateResult[] {
+function drawExistingChats({ store, draft, searchText, reach, open }: ListsOptions): TemplateResult[] {
   if (!searchText && !draft.picks.length) return [];
   return store
     .getCollection('DISCUSSION')
@@ -108,7 +107,7 @@ function drawExistingChats({ store, draft, searchText, open }: ListsOptions): Te
     .filterByNameOrMemberContaining(store, searchText, draft.picks)
     .orderByRecent(store)
     .orderBySearchText(store, searchText)
-    .models.slice(0, mostRows)
+    .models.slice(0, reach)
     .map((chat) => {
       const { name } = chat.getDiscussionName(store);
       return html`<li class="member chat-item">

@@ -6,16 +6,15 @@ import type { PaperItem } from '../../../model/paper_item';
 import { typedIn } from '../../common/dialog_parts';
 import { drawTool } from '../../common/tool_button';
 import { followItem, followRights } from '../../entity/item';
+import { Paging } from '../../folder/paging';
 import { type ItemContext, mayChange } from '../../paper_item/context';
 import { ItemName } from './name';
-
-/** A longer list is searched. */
-const mostRows = 100;
 
 /** The name of a category and the branches in it. A branch is in one category at most. */
 export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }> {
   readonly name: ItemName;
   readonly #context: ItemContext;
+  readonly #paging = new Paging(this);
   #isAdding = false;
   #searched = '';
 
@@ -50,7 +49,7 @@ export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }>
     return html`${this.slot('name')}
       ${isAdding ? html`<input class="input" type="search" autocomplete="off" placeholder=${label} aria-label=${label} @input=${search} />` : nothing}
       <ul>
-        ${items.slice(0, isAdding ? mostRows : undefined).map((item) => this.#drawRow(item, isAdding, mayEdit))}
+        ${this.#paging.take(items).map((item) => this.#drawRow(item, isAdding, mayEdit))}${this.#paging.marker}
       </ul>
       ${isAdding && !items.length ? html`<p class="muted">${nothingToAdd}</p>` : nothing}
       <button type="button" class="btn add-branches" ?disabled=${!mayEdit} @click=${turn}>

@@ -1,8 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
+import { slot } from '../../../base/halvoran/slot';
 import { View } from '../../../base/halvoran/view';
 import { containsSubString } from '../../../base/text/util';
 import { debounce } from '../../../base/timing/debounce';
+import { EndMark } from '../../../kit/end_mark';
 import type { Task } from '../../../model/task';
 import type { RequestHandle } from '../../../sync/service_types';
 import { drawSearchField } from '../../common/search_field';
@@ -16,7 +18,10 @@ import { type ItemContext, mayChange } from '../context';
 type Mode = 'list' | 'edit' | 'search';
 
 const searchAfterMs = 250;
-const mostResults = 30;
+/** So many results are drawn, and as many more whenever their end comes near. */
+const drawnAtOnce = 30;
+/** A page of the service. */
+const foundAtOnce = 50;
 
 /** Links the new task in the same step that makes it. */
 class LinkingForm extends ConditionalCreateForm {
@@ -40,6 +45,14 @@ export class SidebarTasks extends View {
   readonly #chosen = new Set<Task>();
   #mode: Mode = 'list';
   #searched = '';
+  #reach = drawnAtOnce;
+  /** Where the next page of the service begins, if it has found more. */
+  #next: number | undefined;
+  readonly #end = new EndMark(this, () => {
+    this.#reach += drawnAtOnce;
+    if (this.#next) this.#askService(this.#next);
+    this.render();
+  });
   #search: RequestHandle | undefined;
   readonly #searchSoon = debounce(() => this.#askService(), searchAfterMs);
 
@@ -109,17 +122,22 @@ export class SidebarTasks extends View {
 
   #onSearchInput(text: string): void {
     this.#searched = text.trim();
+    this.#reach = drawnAtOnce;
     this.#searchSoon();
     this.render();
   }
 
   /** What is held here shows at once; the service adds the tasks of boards that were never opened. */
-  #askService(): void {
+  #askService(start = 1): void {
     const { entityManager } = this.context;
     this.#search?.abort();
+    this.#next = undefined;
     if (!this.#searched) return;
-    this.#search = entityManager.getAPI().searchTasks(null, this.#searched, 0, ({ status, body }) => {
-      if (status === 200 && body && !this.isRemoved) entityManager.loadEntities({ data: body });
+    this.#search = entityManager.getAPI().searchTasks(null, this.#searched, start, ({ status, body }) => {
+      if (status !== 200 || !body || this.isRemoved) return;
+      if (body.more) this.#next = start + foundAtOnce;
+      entityManager.loadEntities({ data: body });
+      this.requestRender();
     });
   }
 
@@ -131,7 +149,7 @@ export class SidebarTasks extends View {
     if (this.#mode !== 'search') return linked.flatMap((id) => tasks.get(id) ?? []);
     const isFound = (task: Task): boolean =>
       containsSubString(task.getName(), this.#searched) && !task.isArchived() && !linked.includes(task.id);
-    const found = this.#searched ? tasks.models.filter(isFound).slice(0, mostResults) : [];
+    const found = this.#searched ? tasks.models.filter(isFound).slice(0, this.#reach) : [];
     // What was chosen stays in sight through further searches.
     return [...[...this.#chosen].filter((task) => !found.includes(task)), ...found];
   }
@@ -149,14 +167,18 @@ export class SidebarTasks extends View {
       card?.toggleAttribute('data-chosen', this.#chosen.has(task));
       if (card) card.ariaDescription = this.#chosen.has(task) ? i18n.getSingular('Selected') : null;
     }
-    return super.render();
+    super.render();
+    this.#end.watch(this.#mode === 'search' && (tasks.length >= this.#reach || this.#next !== undefined));
+    return this;
   }
 
   protected override template(): TemplateResult {
     const mayEdit = mayChange(this.context);
     const count = this.#tasks.length;
     return html`${mayEdit ? this.#drawEntry() : nothing}
-      <div class="task-cards">${this.slot('list')}${count ? nothing : this.#drawEmpty(mayEdit)}</div>
+      <div class="task-cards">
+        ${this.slot('list')}${slot(this.#end.el)}${count ? nothing : this.#drawEmpty(mayEdit)}
+      </div>
       ${mayEdit ? html`<footer>${this.#mode === 'list' ? this.#drawActions(count) : this.#drawChoice()}</footer>` : nothing}`;
   }
 
