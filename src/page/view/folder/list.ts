@@ -94,7 +94,7 @@ export class FolderList extends View<FolderListEvents> {
           return model !== undefined && !model.isDeleted();
         },
         grip: { x: -12, y: -8 },
-        makeHelper: (row) => makeHelper(row),
+        makeHelper: (row) => makeHelper(row, row.matches('.selected') ? selection.documents.length : 1),
         onStart: ({ item }) => item.classList.add('dragging'),
         onStep: (drag) => drag.hit instanceof HTMLElement && scrollAtEdge(drag.hit, drag, 'vertical'),
         onEnd: ({ item }) => item.classList.remove('dragging'),
@@ -227,11 +227,15 @@ export class FolderList extends View<FolderListEvents> {
 }
 
 /** A small label beside the pointer, which hides no target. */
-function makeHelper(row: HTMLElement): HTMLElement {
+function makeHelper(row: HTMLElement, count: number): HTMLElement {
   const helper = document.createElement('div');
   helper.className = 'filed-helper';
   for (const part of [row.querySelector('.board-kind, .icon-folder'), row.querySelector('.name')]) {
     if (part) helper.append(part.cloneNode(true));
   }
+  if (count > 1)
+    helper.append(
+      Object.assign(document.createElement('span'), { className: 'badge calm', textContent: String(count) }),
+    );
   return helper;
 }

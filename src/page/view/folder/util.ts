@@ -37,8 +37,12 @@ export function getModelsFromEntities(entityManager: EntityStore, refs: readonly
   return [...models];
 }
 
-const sortKeys: Readonly<Record<Sort, (model: Filed, entityManager: EntityStore) => string | number>> = {
-  ALPHABETICAL: (model) => model.getName().toLowerCase(),
+/** Ä stands beside A, and "Week 10" behind "Week 9". */
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+
+const sortKeys: Readonly<
+  Record<Exclude<Sort, 'ALPHABETICAL'>, (model: Filed, entityManager: EntityStore) => string | number>
+> = {
   RECENTLY_OPENED: (model, entityManager) => model.getLastOpenedAtTimestamp(entityManager),
   RECENTLY_CREATED: (model) => model.getCreatedAtTimestamp(),
   RECENTLY_UPDATED: (model) => model.getLastUpdatedAtTimestamp(),
@@ -51,9 +55,12 @@ export function sortModels<M extends Filed>(
   sortBy: Sort,
   direction: SortDirection,
 ): M[] {
-  const sorted = Object.hasOwn(sortKeys, sortBy)
-    ? sortedByKey(models, (model) => sortKeys[sortBy](model, entityManager))
-    : models;
+  const sorted =
+    sortBy === 'ALPHABETICAL'
+      ? models.toSorted((a, b) => compare(a.getName(), b.getName()))
+      : Object.hasOwn(sortKeys, sortBy)
+        ? sortedByKey(models, (model) => sortKeys[sortBy](model, entityManager))
+        : models;
   const rankOf = (model: Filed): number => (model instanceof Folder ? Number(!model.isFavorite(entityManager)) : 2);
   return [...sortedByKey(direction === 'DESC' ? sorted.toReversed() : sorted, rankOf)];
 }

@@ -117,6 +117,21 @@ test('boards are ticked into a new folder, dragged out and to the archive, and o
   await expect.poll(() => [textsOf('h1'), boards().toSorted()]).toEqual([['Folders'], ['A', 'C']]);
 });
 
+test('a ticked board takes the others along when it is dragged', async () => {
+  const { screen } = await start();
+  const [a, b] = [screen.aBoard('PAPER', { name: 'A' }), screen.aBoard('PAPER', { name: 'B' })] as const;
+  screen.aBoard('PAPER', { name: 'C' });
+  const folder = aFolder(screen, 'Orchard');
+  for (const board of [a, b]) (await rowOf(board, '.check')).click();
+  await new TestMouse().drag(await rowOf(b), await find('.folder-picker-item'));
+  expect(folder.getDocumentIds('PAPER').toSorted()).toEqual([a.id, b.id].toSorted());
+  await expect.poll(() => document.querySelector('.folder-selection .tray')).toBeNull();
+  for (const board of [a, b]) (await rowOf(board, '.check')).click();
+  await new TestMouse().drag(await rowOf(a), await find('[data-drop=archive]'));
+  await press('Ok');
+  await expect.poll(boards).toEqual(['C']);
+});
+
 test('a folder lists archived boards and templates when asked to, and takes none that are dropped on it', async () => {
   const { screen, home } = await start();
   const old = screen.aBoard('PROJECT', { name: 'Old', archived: true });
