@@ -12,6 +12,8 @@ export async function readWindowBounds(file: string): Promise<Rectangle | undefi
     if (!isRecord(stored)) return undefined;
     const { x, y, width, height } = stored;
     if (!isNumber(x) || !isNumber(y) || !isNumber(width) || !isNumber(height)) return undefined;
+    // Closed before it was drawn.
+    if (width === 0 || height === 0) return undefined;
     return { x, y, width: Math.max(leastSize, width), height: Math.max(leastSize, height) };
   } catch {
     return undefined;

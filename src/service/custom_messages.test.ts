@@ -44,6 +44,8 @@ describe('tasks', () => {
     const other = await ann.createBoard('Balcony');
     expect(await ann.send('DUPLICATE_TASK', { taskId, projectId: other })).toMatchObject(done);
     expect(await tasksOf(other)).toMatchObject([{ name: 'Plant', groupId: null }]);
+    await ann.send('DUPLICATE_TASK', { taskId, projectId });
+    expect((await tasksOf(projectId)).map((task) => task['groupId'])).toContain(null);
   });
 
   test('become a category with their checklist as tasks', async () => {

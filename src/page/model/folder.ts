@@ -128,7 +128,8 @@ export class Folder extends Model<FolderFields> {
   /** False when there is no such board or folder. What moves here must be taken out of its former folder first. */
   addDocument(entityManager: EntityStore, entityType: FolderDocumentType, entityId: string): boolean {
     if (!entityManager.getCollection(entityType).has(entityId)) return false;
-    const patches = new PatchBuilder().add('documents', { entityType, entityId }).getPatches();
+    const entry = { entityType, entityId };
+    const patches = new PatchBuilder().add('documents', entry, entry).getPatches();
     entityManager.updateEntity({ entity: this, patches });
     return true;
   }

@@ -283,7 +283,7 @@ export class ChromiumPlatform implements Platform {
   #withRealHost(url: string): string {
     if (!URL.canParse(url)) return url;
     const { protocol, host, pathname, search, hash, href } = new URL(url);
-    const isService = protocol === 'http:' && host in this.#hosts;
+    const isService = protocol === 'http:' && Object.hasOwn(this.#hosts, host);
     return isService ? this.#outside + pathname + search + hash : href;
   }
 }

@@ -35,11 +35,17 @@ export function getFeedItemText(
       return data.value === true
         ? i18n.getSingular('Task Board archived.')
         : i18n.getSingular('Task Board unarchived.');
-    case 'UPDATE_PROJECT_DESCRIPTION':
+    case 'UPDATE_PROJECT_DESCRIPTION': {
+      const read = (text: unknown): string => (typeof text === 'string' ? wordsOf(text).trim() : '');
+      const [before, after] = [read(data.oldValue), read(data.value)];
+      if (!after) return i18n.getSingular('Task Board description removed.');
+      const description = markupOf(after);
+      if (!before) return i18n.getSingular('Task Board description set to {{description}}.', { description });
       return i18n.getSingular('Task Board description changed from {{oldDescription}} to {{description}}.', {
-        oldDescription: markupOf(typeof data.oldValue === 'string' && wordsOf(data.oldValue)),
-        description: markupOf(typeof data.value === 'string' && wordsOf(data.value)),
+        oldDescription: markupOf(before),
+        description,
       });
+    }
     case 'GROUP_CREATE':
       return i18n.getSingular('Category {{categoryName}} created.', { categoryName: value });
     case 'GROUP_UPDATE_NAME':

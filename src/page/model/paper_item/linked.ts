@@ -74,7 +74,8 @@ export abstract class LinkedPaperItem extends PicturedPaperItem {
       // On an organic map the first one makes a box of a name.
       if (!added && this.isNode() && !this.get('clearOfLines')) patches.update('clearOfLines', true);
     }
-    patches.add('linkedEntities', entry);
+    // Somebody else may link the same at this moment.
+    patches.add('linkedEntities', entry, { entityId, entityType: type });
     if (!builder) this.endEdit(entityManager, patches);
   }
 

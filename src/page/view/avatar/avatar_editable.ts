@@ -183,7 +183,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     };
     this.entityManager.getAPI().getUploadLocation(request, (answer) => {
       const { status, body } = answer;
-      if (upload !== this.#uploads || this.isRemoved) return;
+      if (upload !== this.#uploads || !this.entityManager.user) return;
       if (status === 200 && body?.url && body.form) {
         void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done, failed);
         return;
@@ -202,7 +202,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     failed?: () => void,
   ): Promise<void> {
     const upload = ++this.#uploads;
-    const isLatest = (): boolean => upload === this.#uploads && !this.isRemoved;
+    const isLatest = (): boolean => upload === this.#uploads;
     this.#showProgress(0);
     const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
       if (lengthComputable && isLatest()) this.#showProgress(loaded / total);
@@ -223,7 +223,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
   }
 
   #showProgress(share: number | undefined): void {
-    if (!this.#progressEl) return;
+    if (!this.#progressEl || (this.isRemoved && share !== undefined)) return;
     this.#progressEl.hidden = share === undefined;
     const bar = this.#progressEl.querySelector<HTMLElement>('.progress-bar');
     if (bar) bar.style.width = `${Math.round((share ?? 0) * 100)}%`;

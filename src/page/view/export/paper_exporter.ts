@@ -195,8 +195,11 @@ export class PaperExporter extends ExportBase {
   #exportOutline(): void {
     const { map, branches } = this;
     const stem = outlineStem(map, branches);
+    const [only, another] = branches;
+    // One branch comes with all that hangs on it, as in a picture; of several, those that were chosen.
+    const shown = only && !another ? [only, ...only.getDescendantModels(map.entityManager)] : branches;
     const layout = { format: 'A4', showMargin: true, orientation: 'portrait' };
-    void this.exportPdf(() => outlineFile(map, branches), {
+    void this.exportPdf(() => outlineFile(map, shown), {
       ...layout,
       pdfFileName: `${stem}.pdf`,
       htmlFileName: `${stem}.html`,

@@ -67,7 +67,8 @@ export class Composer extends View {
         },
         onPasteFiles: (files) => {
           const isTaken = ({ type }: File): boolean => !options.pastesPicturesOnly || type.includes('image');
-          if (this.#mayTakeFiles) this.pending.addFiles(files.filter(isTaken));
+          // Guests hear from the service why it keeps none of theirs.
+          if (this.#mayAttach(false)) this.pending.addFiles(files.filter(isTaken));
         },
         onClickAddAttachment: (kind, link) => {
           if (!this.#mayAttach(true)) return;

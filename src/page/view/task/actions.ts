@@ -99,8 +99,13 @@ export function convertTask(context: TaskContext): void {
 }
 
 export function toggleMilestone(context: TaskContext): void {
-  if (context.ask('task/update/milestone'))
-    context.edit(new PatchBuilder().update('milestone', !context.task.isMilestone()));
+  if (!context.ask('task/update/milestone')) return;
+  const isMilestone = !context.task.isMilestone();
+  const { startAt, dueAt } = context.task.attributes;
+  const builder = new PatchBuilder().update('milestone', isMilestone);
+  // The one date that it shows is its due date.
+  if (isMilestone && startAt && !dueAt && context.can('task/update/dueAt')) builder.update('dueAt', startAt);
+  context.edit(builder);
 }
 
 export function toggleFollowing(context: TaskContext): void {

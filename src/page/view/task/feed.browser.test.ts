@@ -178,7 +178,7 @@ test('the history of a board tells its descriptions with the names of people', a
   const record = { type: 'UPDATE_PROJECT_DESCRIPTION' as const, text: '', data: { oldValue: null, value } };
   const model = screen.put('TASK_FEED_ITEM', { ...record, user: { _id: 'ben', fullname: 'Ben' } });
   screen.show(new FeedItem({ entityManager, model }));
-  expect(textsOf('.feed-text')).toEqual(['Task Board description changed from to Ask @Eve.']);
+  expect(textsOf('.feed-text')).toEqual(['Task Board description set to Ask @Eve.']);
 });
 
 test("a renaming is the board's only without a task, and names are shown as they were typed", async () => {

@@ -28,10 +28,10 @@ export function offerFiles(map: PaperView): void {
 
   map.listenToDom(document, 'paste', (event) => {
     const [item, another] = map.getSelectionModels();
-    const [file] = pastedFiles(pastedOn(map, event));
-    if (!item || another || !file || !isIdea(item)) return;
+    const files = pastedFiles(pastedOn(map, event));
+    if (!item || another || !files.length || !isIdea(item)) return;
     event.preventDefault();
-    attachFiles(item, [file]);
+    attachFiles(item, files);
   });
 
   map.listenTo(Events, 'paper:handleEditCitationButtonClick', (attachmentId) => {

@@ -108,13 +108,15 @@ export function linkEntries(map: PaperView, items: Items): ContextMenuItems {
       mayEdit(map, items) && {
         label: i18n.getSingular('Mind map links'),
         icon: 'mind-map',
+        // They are those of one item.
+        isDisabled: another !== undefined,
         onClick: () => showMapLinks(first),
       },
     exportItems &&
       map.may('export') && {
         label: another ? i18n.getSingular('Export branches') : i18n.getSingular('Export'),
         icon: 'export',
-        isDisabled: exported.every((item) => item.getType() === 'floatingidea'),
+        isDisabled: !exported.some(isBranchOrCentre),
         onClick: () => exportItems(exported),
       },
     {

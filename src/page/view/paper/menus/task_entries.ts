@@ -61,7 +61,7 @@ export function categoryEntries(
       const background = getPillTaskStyle(group, projectId, undefined, entityManager).getCompleteBackgroundColor();
       return {
         label: html`<span class="colour-dot" style=${styleMap({ background })}></span>${group.get('name')}`,
-        rightLabel: `(${entityManager.getCollection('TASK').filterByGroupId(group.id).length})`,
+        rightLabel: `(${entityManager.getCollection('TASK').filterByGroupId(group.id).filterByNotArchived().length})`,
         onClick: () =>
           createTask(entityManager, {
             name: item.getLabel() || i18n.getSingular('New Task'),

@@ -5,7 +5,7 @@ import { linkTo } from '../../../base/router/links';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { followRights } from '../../entity/item';
-import { isBranchOrCentre, isIdea } from '../../paper/menus/item_entries';
+import { isBranchOrCentre, isIdea, itemsActedOn } from '../../paper/menus/item_entries';
 import { findOpenMap, type ItemContext, mayChange } from '../context';
 import { askToDelete, mayDeleteItem } from '../deletion';
 import { MapLinks } from '../map_links';
@@ -65,7 +65,7 @@ export class MoreTab extends View {
     return html`<div class="more-actions">
         ${isIdea(model) ? clipboard : nothing}
         ${row('copy-branch-link', 'link', i18n.getSingular('Copy branch link'), true)}
-        ${exported ? row('export-branch', 'export', i18n.getSingular('Export'), map?.may('export'), () => exportItems([model])) : nothing}
+        ${exported ? row('export-branch', 'export', i18n.getSingular('Export'), map?.may('export'), () => map && exportItems(itemsActedOn(map, [model]))) : nothing}
         ${
           model.getType() === 'mainidea'
             ? nothing

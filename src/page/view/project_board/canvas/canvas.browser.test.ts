@@ -386,6 +386,8 @@ test('A list is typed row by row, leaves no empty row, and is ordered by hand an
   await userEvent.keyboard('{ArrowDown}');
   expect(texts()).toBe('Chairs,Table,Teapot');
   await expect.poll(() => document.querySelector('[aria-live=assertive]')?.textContent).toBe('Borrow: position 2 of 3');
+  await userEvent.keyboard('{Control>}d{/Control}');
+  expect(texts()).toBe('Chairs,Table,Table,Teapot');
 });
 
 test('A row goes to where its gap is seen in a list, also when somebody else has moved another one meanwhile', async () => {

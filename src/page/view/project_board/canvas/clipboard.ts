@@ -79,11 +79,35 @@ export class Clipboard {
     if (text && !this.canvas.isRemoved) this.#paste(text, spot);
   }
 
+  /** The copies stand beside their originals; those of rows follow them in their list. */
   duplicate(): void {
     const { scene, selected } = this.canvas;
-    this.#lay(this.#read(scene.outermost(selected)), (bounds) =>
-      this.#aside(moved(bounds, { x: bounds.width + 20, y: 0 })),
-    );
+    const items = scene.outermost(selected);
+    const list = items[0] && scene.collectionOf(items[0]);
+    const areRows = list && !list.get('locked') && items.every((item) => scene.collectionOf(item) === list);
+    if (areRows) return this.#duplicateRows(list, items);
+    this.#lay(this.#read(items), (bounds) => this.#aside(moved(bounds, { x: bounds.width + 20, y: 0 })));
+  }
+
+  #duplicateRows(list: Item, items: readonly Item[]): void {
+    const { canvas } = this;
+    const { edits } = canvas;
+    if (!edits.check('create')) return;
+    const rows = edits.rowsOf(list);
+    const copies = rows.filter((row) => items.includes(row)).flatMap((row) => this.#read([row]));
+    const made = edits.step(() => {
+      const places = edits.makeRoom(rows, rows.findLastIndex((row) => items.includes(row)) + 1, copies.length);
+      return copies.map((copy, at) => this.#add(copy, { parentId: list.id, listPosition: places[at] ?? null }));
+    });
+    canvas.select(made);
+    canvas.reveal();
+  }
+
+  #add({ content, children }: Copy, place: Partial<Content>): Item {
+    const attachments = content.attachments?.map((entry) => ({ ...entry, _id: crypto.randomUUID() })) ?? [];
+    const item = this.canvas.edits.add({ ...clone(content), attachments, ...place });
+    for (const child of children) this.#add(child, { parentId: item.id });
+    return item;
   }
 
   #paste(text: string, spot: Spot | undefined): void {
@@ -132,12 +156,6 @@ export class Clipboard {
     if (!bounds || !edits.check('create')) return;
     const { x, y } = placeOf(bounds);
     const zIndex = edits.nextZIndex;
-    const add = ({ content, children }: Copy, place: Partial<Content>): Item => {
-      const attachments = content.attachments?.map((entry) => ({ ...entry, _id: crypto.randomUUID() })) ?? [];
-      const item = edits.add({ ...clone(content), attachments, ...place });
-      for (const child of children) add(child, { parentId: item.id });
-      return item;
-    };
     const bringBack = ({ item, children }: Copy, place: Changes): Item => {
       edits.bringBack(item, place);
       for (const child of children) if (child.item.isDeleted()) bringBack(child, {});
@@ -149,7 +167,7 @@ export class Clipboard {
         copies.map((copy, index) => {
           const rect = moved(copy.rect, { x: x - bounds.x, y: y - bounds.y });
           const place = { ...scene.placeOf(copy.content, rect), zIndex: zIndex + index };
-          return (isMove ? bringBack : add)(copy, place);
+          return isMove ? bringBack(copy, place) : this.#add(copy, place);
         }),
       );
       canvas.select(made);

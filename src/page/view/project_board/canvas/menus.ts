@@ -41,8 +41,10 @@ export function showContextMenu(canvas: Canvas, at: Point): void {
 }
 
 export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void {
-  const { only, selected, actions, edits, editing, clipboard, insertion, board } = canvas;
+  const { only, selected, actions, edits, editing, clipboard, insertion, board, scene } = canvas;
   const free = edits.may('update') ? actions.unlocked : [];
+  // In a list nothing lies over anything else.
+  const mayStack = free.some((item) => !scene.collectionOf(item));
   const mayDelete = free.length > 0 && actions.withContents(free).every((item) => edits.may('update/deleted', item));
   const isTalkedOf = only && kindOf(only.attributes) !== 'stroke' && actions.hasSidebar(only);
   const mayReact = isTalkedOf && edits.may('update/reactions', only);
@@ -78,8 +80,8 @@ export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void
           onClick: () => actions.change(free, 'boxShape', boxShape),
         })),
       },
-    free.length > 0 && entry('chevron-up', i18n.getSingular('Bring to front'), () => actions.stack('front'), 'PgUp'),
-    free.length > 0 && entry('chevron-down', i18n.getSingular('Send to back'), () => actions.stack('back'), 'PgDn'),
+    mayStack && entry('chevron-up', i18n.getSingular('Bring to front'), () => actions.stack('front'), 'PgUp'),
+    mayStack && entry('chevron-down', i18n.getSingular('Send to back'), () => actions.stack('back'), 'PgDn'),
     free.length > 0 &&
       !free.some(isSection) &&
       entry(

@@ -46,7 +46,8 @@ export function duplicateTask(work: Work, data: ClientMessageData['DUPLICATE_TAS
   requireSight(work, held('TASK', task), userId);
   const projectId = data.projectId ?? task.projectId;
   const isSameBoard = projectId === task.projectId;
-  const groupId = data.groupId ?? (isSameBoard ? task.groupId : null);
+  // A board without a category means none, also on the task's own board.
+  const groupId = data.groupId ?? (data.projectId ? null : task.groupId);
   if (groupId && work.require('GROUP', groupId).projectId !== projectId) throw invalid('groupId');
   const copy = {
     ...copiedTaskFields(work, task),
