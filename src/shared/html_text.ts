@@ -1,4 +1,7 @@
-/* Between HTML and plain text, for programs and modules that have no document to ask. Nothing here makes HTML safe. */
+/*
+ * Between HTML and plain text, for programs and modules that have no document to ask. Nothing here makes HTML safe. A pattern for tags
+ * stops at the next one (`<a [^<>]*>`): with `[^>]` it would read on to the end at each tag that is never closed.
+ */
 
 const references: Readonly<Record<string, string>> = {
   amp: '&',

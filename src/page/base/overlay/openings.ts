@@ -3,7 +3,7 @@ const openings: { el: Element; isEndedBeside: boolean }[] = [];
 
 /**
  * Says that something has opened where the pointer may be: the second click of a double one does nothing in it. With `isEndedBeside` a
- * press elsewhere would close it again, and does nothing either.
+ * press elsewhere would close it again, and does nothing either. Layers, screens and edge panels say so by themselves.
  */
 export function noteOpening(el: Element, isEndedBeside = false): void {
   openings.push({ el, isEndedBeside });

@@ -1,7 +1,7 @@
 import type { ScrollValues } from './engine';
 import type { Rect } from './idea_scroller';
 
-/** They float over a part of the window. Those that go along with what is drawn cover nothing for long. */
+/** Tools that float over a drawing stand in a tray. Those that go along with what is drawn cover nothing for long. */
 const floatingTools = '.tray:not([hidden], .goes-along)';
 /** Around what is fitted into a window, and between it and the tools, in pixels. */
 export const fitMargin = 32;

@@ -79,7 +79,10 @@ export class LayoutManager extends Emitter<LayoutEvents> {
 
   // Changes
 
-  /** The item came, changed or went: the next layout reads it again. */
+  /**
+   * The item came, changed or went: the next layout reads it again. To be called also for what takes its look from that item: a view is
+   * drawn anew only when the `revision` of its node has risen.
+   */
   invalidate(item: PaperItem): void {
     // Some gestures lay the map out as they go, for their own item alone.
     if (this.gesture && item !== this.gesture.item) this.#waiting.add(item);

@@ -224,6 +224,10 @@ function moveOut(
   return hasMoved;
 }
 
+/**
+ * A map that is only opened looks as people know it. So a rule that asks for more room than before counts only for branches that are
+ * written from then on, and their records say so.
+ */
 const isClearOfLines = ({ model }: LayoutTreeNode): boolean => model.get('clearOfLines') === true;
 
 /** Whether the box at this height lies on the name of a sibling whose line ends at the other height, or on the line itself. */

@@ -88,7 +88,10 @@ function directionOf(doc: Node): string {
 const isOfFiles = (_view: EditorView, event: DragEvent): boolean =>
   event.dataTransfer?.types.includes('Files') ?? false;
 
-/** The editable text that inputs, labels and notes have in common. Its owner puts `el` into the page and ends it by `destroy`. */
+/**
+ * The editable text that inputs, labels and notes have in common. Its owner puts `el` into the page and ends it by `destroy`. Screens
+ * mount `view/input` or `RichNotes`: only this folder knows ProseMirror.
+ */
 export class TextEditor {
   readonly el: HTMLElement;
   protected readonly view: EditorView;

@@ -51,7 +51,7 @@ function tellShown(): void {
   Events.trigger('onboarding:running', isRunning);
 }
 
-/** A guided tour. The screen that it explains appends the drawn element to the body. */
+/** A guided tour. The screen that it explains appends the drawn element to the body. The help lists those in `view/app/guides.ts`. */
 export class Onboarding extends View<OnboardingEvents> {
   readonly #options: OnboardingOptions;
   #currentStepId: string | undefined;

@@ -99,6 +99,7 @@ export interface PaperItemFields {
   width: number;
   height: number;
   zindex: number;
+  /** Plain, but in some older records markup: `plainLabel` gives the words. */
   text: string;
   /** Older records hold it as HTML; empty when there is none. */
   richText: RichTextDocument | string | null;

@@ -157,6 +157,7 @@ export class Scene {
 
   // Places, in units of the board
 
+  /** Where it is seen. What is stored says less: a text may need more room than the height of its element. */
   rectOf(item: Item): Rect {
     const node = this.#nodes.get(item.id);
     const el = node?.isFilled && node.el.isConnected ? node.el : undefined;
