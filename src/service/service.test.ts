@@ -121,9 +121,13 @@ describe('client messages', () => {
         'TASK',
         id,
         patches((builder) =>
-          builder.updateByObject('comments', { _id: 'd' }, 'reactions', [
-            { addedBy: bob.userId, addedAt, emoji: '👍' },
-          ]),
+          builder.rewriteByObject(
+            'comments',
+            { _id: 'd' },
+            'reactions',
+            [{ addedBy: bob.userId, addedAt, emoji: '👍' }],
+            [],
+          ),
         ),
       ],
     ],

@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { findAttributePatch, patchedAttributes, type Patch } from './patch';
+import type { ReactionEntry } from './fields/entries';
+import { findAttributePatch, patchedAttributes, type Patch, resolvedPatches } from './patch';
+import { PatchBuilder } from './patch_builder';
 
 const held = {
   name: 'Old',
@@ -100,6 +102,34 @@ describe('a patch list', () => {
     expect(patchedAttributes({ size: present }, [{ op: 'UPDATE', path: '/size', value, base }])).toEqual({
       size: result,
     });
+  });
+
+  it('keeps what others have put into a list inside an entry, or taken out, and tells them the whole list', () => {
+    const by = (addedBy: string, emoji: string, addedAt = 'Monday'): ReactionEntry => ({ addedBy, emoji, addedAt });
+    const [gone, kept, fresh, own, second] = [
+      by('ann', '👍'),
+      by('ann', '🎉'),
+      by('bob', '💡'),
+      by('eve', '🔥'),
+      by('eve', '💤'),
+    ];
+    const comments = [{ _id: 'b' }, { _id: 'c', reactions: [kept, fresh, own] }];
+    const patches = new PatchBuilder()
+      .rewriteByObject('comments', { _id: 'c' }, 'reactions', [gone, kept, by('eve', '🔥', 'Sunday')], [gone, kept])
+      .rewriteByObject('comments', { _id: 'c' }, 'reactions', [gone, kept, own, second], [gone, kept, own])
+      .rewriteByObject('comments', { _id: 'b' }, 'reactions', [second], [])
+      .getPatches();
+    const changed = patchedAttributes({ comments }, patches);
+    const both = [kept, fresh, own, second];
+    expect(changed).toEqual({
+      comments: [
+        { _id: 'b', reactions: [second] },
+        { _id: 'c', reactions: both },
+      ],
+    });
+    const told = resolvedPatches(patches, changed);
+    expect(patchedAttributes({ comments }, told)).toEqual(changed);
+    expect(told.some(({ base }) => base !== undefined)).toBe(false);
   });
 
   it('gives what its patches give one by one', () => {

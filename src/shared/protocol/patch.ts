@@ -10,7 +10,7 @@ export interface Patch {
   value?: unknown;
   /**
    * What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. So does a place or
-   * a length: whatever others have made of it, it is changed by as much. The list of the reactions to a comment comes with it, too.
+   * a length: whatever others have made of it, it is changed by as much. Of a list only what its writer has put in or taken out counts.
    */
   base?: unknown;
   /** What the place was when its writer moved the thing: the patch gives way to whoever has moved it since. */
@@ -112,7 +112,7 @@ export function applyPatch(
   }
   if (selected < 0) {
     if (plain.length === 1)
-      changed[attribute] = valueOf(patch, Object.hasOwn(changed, attribute) ? changed : attributes);
+      changed[attribute] = valueOf(patch, read(Object.hasOwn(changed, attribute) ? changed : attributes, attribute));
     else
       write(descend(attributes, changed, plain.slice(0, -1), 'record', copies), plain.at(-1) ?? attribute, patch.value);
     return;
@@ -125,9 +125,9 @@ export function applyPatch(
   else update(container, segments.slice(selected + 1), patch, selector);
 }
 
-function valueOf({ path, value, base }: Patch, held: Attributes): unknown {
+function valueOf({ value, base }: Patch, present: unknown): unknown {
   if (base === undefined) return value;
-  const present = read(held, path.slice(1));
+  if (Array.isArray(value)) return mergedList(base, value, present);
   const [from, to, at] = [base, value, present].map(numbersOf);
   // Untouched, it is what was written, to the last digit.
   if (!from || !to || !at || isEqual(value, present) || isEqual(base, present)) return mergedText(base, value, present);
@@ -137,19 +137,43 @@ function valueOf({ path, value, base }: Patch, held: Attributes): unknown {
   return { x, y };
 }
 
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+function mergedList(base: unknown, value: readonly unknown[], present: unknown): unknown[] {
+  // Who adds what somebody else has added a moment ago adds nothing.
+  const keyOf = (entry: unknown): string => contentOf(isRecord(entry) ? { ...entry, addedAt: undefined } : entry);
+  const keysOf = (list: readonly unknown[]): Set<string> => new Set(list.map(keyOf));
+  const [old, now, held] = [keysOf(listOf(base)), keysOf(value), keysOf(listOf(present))];
+  const kept = listOf(present).filter((entry) => !old.has(keyOf(entry)) || now.has(keyOf(entry)));
+  return [...kept, ...value.filter((entry) => !old.has(keyOf(entry)) && !held.has(keyOf(entry)))];
+}
+
 /** Of a length or a point. */
 function numbersOf(value: unknown): number[] | undefined {
   const numbers = isRecord(value) ? [value['x'], value['y']] : [value];
   return numbers.every((number) => typeof number === 'number') ? numbers : undefined;
 }
 
-/** The same patches for those who hold what the list was applied to: texts as they have become by it. */
+/** The same patches for those who hold what the list was applied to: texts and lists as they have become by it. */
 export const resolvedPatches = (patches: readonly Patch[], changed: Attributes): Patch[] =>
   patches.map((patch) => {
     const { base, from, pulled, ...told } = patch;
-    if (base !== undefined) return { op: patch.op, path: patch.path, value: changed[patch.path.slice(1)] };
-    return from === undefined && pulled === undefined ? patch : told;
+    const { op, path, _p0 } = patch;
+    if (base !== undefined && op === 'UPDATE') {
+      return { op, path, value: writtenValue(patch, changed), ...(_p0 && { _p0 }) };
+    }
+    return base === undefined && from === undefined && pulled === undefined ? patch : told;
   });
+
+function writtenValue({ path, _p0 = {} }: Patch, changed: Attributes): unknown {
+  let value: unknown = changed;
+  for (const segment of path.split('/').slice(1)) {
+    const { matchObject, matchKey = segment } = isSelector(segment) ? _p0 : {};
+    if (matchObject) value = listOf(value).find((entry) => matches(entry, matchObject));
+    else value = isRecord(value) ? read(value, matchKey) : undefined;
+  }
+  return value;
+}
 
 /**
  * What of a list counts: without its places if somebody else has moved the thing since. One of them alone may not count, for a place
@@ -234,18 +258,19 @@ function update(container: Container, rest: readonly string[], patch: Patch, sel
     write(container, checked(matchKey), patch.value);
   } else if (matchObject) {
     for (const [index, element] of asList(container, patch).entries()) {
-      if (matches(element, matchObject)) write(container, String(index), updatedCopy(element, rest, patch.value));
+      if (matches(element, matchObject)) write(container, String(index), updatedCopy(element, rest, patch));
     }
   } else if (matchKey !== undefined) {
-    write(container, checked(matchKey), updatedCopy(read(container, matchKey), rest, patch.value));
+    write(container, checked(matchKey), updatedCopy(read(container, matchKey), rest, patch));
   } else {
     throw new Error('Expected placeholder to be a match object or a match key placeholder.');
   }
 }
 
-function updatedCopy(held: unknown, [segment = '', ...rest]: readonly string[], value: unknown): Container {
+function updatedCopy(held: unknown, [segment = '', ...rest]: readonly string[], patch: Patch): Container {
   const copy = copied(held, 'record', segment);
-  write(copy, segment, rest.length ? updatedCopy(read(copy, segment), rest, value) : value);
+  const present = read(copy, segment);
+  write(copy, segment, rest.length ? updatedCopy(present, rest, patch) : valueOf(patch, present));
   return copy;
 }
 
@@ -270,7 +295,7 @@ function changeEntries(list: unknown[], patches: readonly Patch[], rest: readonl
   const kept = list.flatMap((element) => {
     const found = wanted.get(keyOf(element));
     if (!found) return [element];
-    if (op === 'UPDATE') return [found.reduce((held, { value }) => updatedCopy(held, rest, value), element)];
+    if (op === 'UPDATE') return [found.reduce<unknown>((held, patch) => updatedCopy(held, rest, patch), element)];
     return added.delete(found) ? [found.at(-1)?.value] : [];
   });
   list.length = 0;

@@ -36,10 +36,19 @@ export class PatchBuilder {
   /** Sets a field of every list element whose fields include those of `matchObject`. */
   updateByObject<
     N extends Name,
-    S extends keyof R & string,
+    S extends Exclude<keyof R, 'reactions'> & string,
     R extends Partial<Merged<EntryOf<N>>> = Merged<EntryOf<N>>,
   >(attribute: N, matchObject: Partial<EntryOf<N>>, subAttribute: S, value: R[S]): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}/_p0/${subAttribute}`, value, _p0: { matchObject } });
+  }
+
+  /** Writes a list in such an element, in which others put and remove entries, too; `base` is what it was before. */
+  rewriteByObject<
+    N extends Name,
+    S extends keyof R & string,
+    R extends Partial<Merged<EntryOf<N>>> = Merged<EntryOf<N>>,
+  >(attribute: N, matchObject: Partial<EntryOf<N>>, subAttribute: S, value: R[S], base: R[S]): this {
+    return this.#append({ op: 'UPDATE', path: `/${attribute}/_p0/${subAttribute}`, value, _p0: { matchObject }, base });
   }
 
   /** Sets the member `matchKey` of a record, or a field of that member. */

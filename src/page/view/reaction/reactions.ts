@@ -48,14 +48,11 @@ export function toggleReaction(place: ReactionPlace, emoji: string): void {
   else write(place, new PatchBuilder().removeByObject('reactions', { addedBy, emoji }));
 }
 
-/** No patch reaches into a list inside a comment: it is written as a whole, with what it was before. */
+/** No patch reaches into a list inside a comment: it is written as a whole. */
 function rewrite(place: ReactionPlace, list: ReactionEntry[]): void {
-  const { entityManager, model, updateSubEntity } = place;
-  if (!updateSubEntity) return;
-  const { entityId: _id } = updateSubEntity;
-  const patches = new PatchBuilder().updateByObject('comments', { _id }, 'reactions', list).getPatches();
-  const base = readReactions(place);
-  entityManager.updateEntity({ entity: model, patches: patches.map((patch) => ({ ...patch, base })) });
+  const _id = place.updateSubEntity?.entityId;
+  if (!_id) return;
+  write(place, new PatchBuilder().rewriteByObject('comments', { _id }, 'reactions', list, [...readReactions(place)]));
 }
 
 const write = ({ entityManager, model }: ReactionPlace, builder: PatchBuilder): void =>

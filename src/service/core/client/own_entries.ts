@@ -22,24 +22,6 @@ export function requireOwnAdditions(before: unknown, after: unknown, userId: str
   if (touched.some(({ addedBy }) => addedBy !== userId)) throw denied('NOT_ADDED_BY');
 }
 
-/**
- * The reactions to a comment are written as a whole list. Only what its writer has changed in it counts: others may have reacted since, or
- * have taken theirs back.
- */
-export function withOthersReactions(before: Attributes, patches: readonly Patch[]): readonly Patch[] {
-  const [patch, another] = patches;
-  if (!patch || another || !Array.isArray(patch.base) || patch.path !== '/comments/_p0/reactions') return patches;
-  const { base, value, ...told } = patch;
-  const keyOf = ({ addedBy, emoji }: Attributes): string => JSON.stringify([addedBy, emoji]);
-  const keysOf = (entries: readonly Attributes[]): Set<string> => new Set(entries.map(keyOf));
-  const comment = entriesOf(before['comments']).find(({ _id }) => _id === told._p0?.matchObject?.['_id']);
-  const [present, written] = [entriesOf(comment?.['reactions']), entriesOf(value)];
-  const [old, now, held] = [keysOf(entriesOf(base)), keysOf(written), keysOf(present)];
-  const kept = present.filter((entry) => !old.has(keyOf(entry)) || now.has(keyOf(entry)));
-  const added = written.filter((entry) => !old.has(keyOf(entry)) && !held.has(keyOf(entry)));
-  return [{ ...told, value: [...kept, ...added] }];
-}
-
 /** Others may react to a comment, and take away a file that is gone from the entity. */
 function isKept(before: Attributes, after: Attributes): boolean {
   const said = (comment: Attributes): Attributes => ({ ...comment, reactions: null, attachments: null });

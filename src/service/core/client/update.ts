@@ -36,7 +36,7 @@ import { findBoard, isMember, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
-import { requireEntry, requireOwnAdditions, requireOwnEntries, withOthersReactions } from './own_entries';
+import { requireEntry, requireOwnAdditions, requireOwnEntries } from './own_entries';
 import { requireRoomOnBoard } from './board_room';
 import { keepContentsStill, keptStill, measuredNow } from './element_places';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
@@ -133,10 +133,9 @@ const isPatch = (value: unknown): value is Patch =>
 export function updateByClient(work: Work, data: Readonly<Record<string, unknown>>): void {
   const { type: kind, id } = data;
   if (!isEntityKind(kind) || !isId(id)) throw invalid('UPDATE_ENTITY');
-  const sent = parsePatches(data['patches']);
+  const patches = parsePatches(data['patches']);
   const one = work.get(id);
   if (one?.kind !== kind) throw notFound();
-  const patches = withOthersReactions(attributesOf(one.entity), sent);
   const isFixed = (name: Attribute): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const measured = one.kind === 'PROJECT_BOARD_ITEM' ? measuredNow(work, one.entity, patches) : patches;
