@@ -1,5 +1,6 @@
 // A step of `npm run check`: what is in none of the programs says so in its first line, and nothing else does.
-// `knip.jsonc` names what the programs start with.
+// `knip.jsonc` names what the programs start with. Only whole files count: models, collections and styles have methods that no screen
+// calls, and keep them.
 import { spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';

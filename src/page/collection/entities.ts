@@ -62,7 +62,7 @@ interface Sending {
   /** Written to the local store of its kind; true when not given. */
   persistToDb?: boolean;
   persistToDbCallback?: () => void;
-  /** Hears how the service answered, refusals too. */
+  /** Hears how the service answered, refusals too, unless the program is started again before. */
   processedCallback?: (result: MessageResult) => void;
   /** Message and write wait until this batch is committed. */
   batchId?: string;

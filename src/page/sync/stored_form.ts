@@ -25,7 +25,7 @@ const emptyTask: Attributes = Object.fromEntries(
 
 /**
  * A record as it goes to disk. Every start reads all tasks, and half of a usual one is empty fields: those are left out, and its
- * model has them from its defaults.
+ * model has them from its defaults. So nothing but a model may read what is stored.
  */
 export function storedForm(kind: EntityKind, record: Attributes | undefined): Attributes | undefined {
   if (kind !== 'TASK' || !record) return record;

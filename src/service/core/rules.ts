@@ -14,7 +14,8 @@ import { forgetWriting } from './writing';
 
 /**
  * What the service draws from a change, in the transaction of that change. Clients make the same changes to their own
- * copies only and never send them; both sides call the functions in `shared/derive`.
+ * copies only and never send them; both sides call the functions in `shared/derive`. People who no longer see
+ * the thing may still have records about it, such as a reminder: these must not tell them of the change.
  */
 export function rulesAfter(work: Work, step: Step, patches?: readonly Patch[]): void {
   switch (step.kind) {

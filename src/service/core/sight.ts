@@ -194,7 +194,7 @@ function readersOfReminder(lookup: Lookup, userId: string, taskId: string): stri
   return !task || sightOf(lookup, held('TASK', task), userId) === 'yes' ? one(userId) : [];
 }
 
-/** Everybody who follows the entity where it belongs, deleted or not. */
+/** Everybody who follows the entity where it belongs, deleted or not. Who sees what is asked of this and of `sightOf` alone. */
 export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly string[] {
   switch (kind) {
     case 'PROJECT':

@@ -2,7 +2,10 @@ import { isEqual } from '../json';
 import { type AnyFields, type EntityKind, isSharedText, type Replaceable } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 
-/** A change of one entity that follows from a change of another. */
+/**
+ * A change of one entity that follows from a change of another. Page and service work it out by the same function: two sides that reckon
+ * differently would correct each other for ever.
+ */
 export interface DerivedChange<K extends EntityKind = EntityKind> {
   type: K;
   id: string;

@@ -14,7 +14,8 @@ export const isNews = ({ type, data }: Readonly<Pick<DiscussionMessageFields, 't
 
 /**
  * When a message became news. These times rise with each one that the service takes, so whoever has seen a chat up to one of them
- * knows all before it. The time of writing doesn't tell that: some messages wait for a connection.
+ * knows all before it. The time of writing doesn't tell that: some messages wait for a connection. How far people have seen a chat is
+ * stored in these times, and compared with nothing else.
  */
 export const newsTimeOf = ({ createdAt, arrivedAt }: { createdAt: string; arrivedAt?: string }): string =>
   arrivedAt ?? createdAt;

@@ -35,6 +35,7 @@ export const listItemOf = ({ _id, listPosition }: { _id: string; listPosition?: 
   listPosition,
 });
 
+/** The one order for all that people have put in order by hand: by it everybody sees the same. */
 export const inListOrder = <M>(members: readonly M[], itemOf: (member: M) => ListItem): M[] =>
   members
     .map((member) => ({ member, item: itemOf(member) }))

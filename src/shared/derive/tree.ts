@@ -15,7 +15,8 @@ export interface TreePlace<T> {
 
 /**
  * What every tree must stay: nothing hangs on what hangs on it, and what lives hangs on the nearest living holder or stands by
- * itself. A holder that nobody knows is still to come: a batch may name it before it makes it.
+ * itself. A holder that nobody knows is still to come: a batch may name it before it makes it. The service sees to all that whatever way
+ * something comes in (`core/rules/trees.ts`), and refuses a move that would close a ring.
  */
 export function placeInTree<T extends TreeRecord>(
   { _id, parentId: wanted }: TreeRecord,

@@ -9,6 +9,7 @@ export interface PipedBrowser {
 /** What every browser is started with that is driven through its debugging pipe, with a window or without. */
 export function pipedBrowserFlags({ profileFolder, hostRules, isRoot }: PipedBrowser): string[] {
   return [
+    // It ends when the pipe closes, and so with this program, however that dies.
     '--remote-debugging-pipe',
     // With an administrator's rights, browsers on Windows start themselves anew, and the new one hasn't got the pipe.
     '--do-not-de-elevate',

@@ -85,6 +85,7 @@ export const textLike = (isRight: (value: string) => boolean, empty?: string): C
   ...(empty !== undefined && { empty }),
 });
 
+/** For what people see as it is. */
 export const text: Check<string> = { read: textThat({ shown: itself }), empty: '' };
 /** A text that nothing can stand for, such as an id of any form. */
 export const key: Check<string> = { read: text.read };

@@ -39,7 +39,10 @@ interface ExpectedWindow {
   resolve: (window: ChromiumWindow) => void;
 }
 
-/** The desktop shell made of an installed Chromium, whose windows come without tabs and address field. */
+/**
+ * The desktop shell made of an installed Chromium, whose windows come without tabs and address field. None of them can stay on top of
+ * others.
+ */
 export class ChromiumPlatform implements Platform {
   readonly id = process.platform;
   readonly pageServer: Server;
