@@ -1,7 +1,10 @@
 import { localServiceOrigin } from './desktop_conf';
 
 export const drawingType = 'image/svg+xml';
-/** The fields of an attachment with the copies that a page shows in place of a drawing, the best first. */
+/**
+ * The fields of an attachment with the copies that a page shows in place of a drawing, the best first. Their uploader makes them: the
+ * drawing itself could keep every page busy that draws it.
+ */
 export const drawingCopies = ['mediumUrl', 'thumbnailUrl'];
 
 /** Where the photo search, Dropbox and Google Drive keep pictures. The page draws none of any other place on the web. */

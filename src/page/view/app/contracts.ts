@@ -29,7 +29,7 @@ export interface ScreenEvents {
   /** A screen with several modes shows this one now. */
   'event:loadView': [mode: string];
   'view:rendered': [];
-  /** It has all that it shows, and still can't show it. The error follows. */
+  /** It has all that it shows, and still can't show it: a notice takes its place. The error follows. */
   'view:failed': [];
 }
 

@@ -279,7 +279,7 @@ export abstract class PaperView extends View<MapEvents> {
     return this.updatePermissionCheck('paperItem/update/relative', item);
   }
 
-  /** Slides or bookmarks are being presented. */
+  /** Slides or bookmarks are being presented: no key edits then. */
   get presentingBookmarks(): boolean {
     return this.#presented.size > 0;
   }
