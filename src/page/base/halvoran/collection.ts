@@ -17,7 +17,8 @@ export type { Origin } from './settle';
 
 /**
  * All that happened to a collection in one load, batch, message or edit, silent changes left out. A model stands in one of the
- * lists at most; an id may stand in two, when another model has taken its place: who keeps things by id drops `removed` first.
+ * lists at most; an id may stand in two, when another model has taken its place: who keeps things by id drops `removed` first. What
+ * counts, lists or lays out follows this, and not each single change.
  */
 export interface Settled<M> {
   added: readonly M[];
