@@ -213,6 +213,23 @@ test('a map is copied with its lines and categories, and without its comments', 
   });
 });
 
+test('a whiteboard is copied with its files, but without those of comments, also of deleted ones', async () => {
+  const [sourceProjectBoardId, destinationProjectBoardId] = [
+    await ann.create('PROJECT_BOARD', { name: 'A', visibility: 'PRIVATE' }),
+    await ann.create('PROJECT_BOARD', { name: 'B', visibility: 'PRIVATE' }),
+  ];
+  const link = (filename: string): Json => ({ _id: filename, type: 'LINK', filename, url: 'https://example.org' });
+  for (const type of ['link', 'note']) {
+    const element = { type, projectBoardId: sourceProjectBoardId, position: { x: 0, y: 0 } };
+    await ann.create('PROJECT_BOARD_ITEM', { ...element, attachments: [link('First'), link('Later')] });
+  }
+  const request = { sourceProjectBoardId, destinationProjectBoardId };
+  expect(await ann.send('IMPORT_PROJECT_BOARD_INTO_PROJECT_BOARD', request)).toMatchObject(done);
+  const copies = list((await ann.entity('project-boards', destinationProjectBoardId)).body['projectBoardItems']);
+  const files = copies.map(({ type, attachments }) => [type, list(attachments).map(({ filename }) => filename)]);
+  expect(Object.fromEntries(files)).toEqual({ link: ['First'], note: [] });
+});
+
 test('what an edit moves besides its own thing stays where somebody else has put it since', async () => {
   const paperId = await createPaper('Map');
   const make = (given: object): Promise<string> => ann.create('PAPER_ITEM', { paperId, type: 'node', ...given });

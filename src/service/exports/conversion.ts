@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
-import { elementsInOrder, ownFileOf } from '../../shared/derive/project_board_item';
+import { elementsInOrder, filesOfContent, ownFileOf } from '../../shared/derive/project_board_item';
 import { boardDefaults } from '../../shared/protocol/fields/entries';
 import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
 import { taskDefaults } from '../../shared/protocol/fields/task';
@@ -92,7 +92,7 @@ export function piecesOf(work: Work, projectBoardId: string, ids: readonly strin
     const pieces = ordered.flatMap(pieceOf);
     const own = ownFileOf(element);
     const file = own?.type === 'EMOJI' ? undefined : own;
-    const attachments = element.attachments.filter((entry) => entry === file || entry.type === 'RICH_NOTES');
+    const attachments = filesOfContent(element).filter(({ type: kind }) => kind !== 'EMOJI');
     const words = wordsOf(work, element) || file?.filename || '';
     if (!words && !pieces.length && !richNotes) return [];
     const letters = Array.from(words.replaceAll(/\s+/g, ' '));

@@ -1,5 +1,6 @@
 import { isEqual, isRecord } from '../json';
 import type { AttachmentEntry, Point } from '../protocol/fields/entries';
+import type { ProjectBoardItemType } from '../protocol/fields/project_board_item';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import { type DerivedChange, updatePatch } from './change';
@@ -17,19 +18,42 @@ export const elementsInOrder = <E>(elements: readonly E[], recordOf: (element: E
     return { id, listPosition, fallback: createdAt };
   });
 
+/** Whether elements of the type stand for a file or link. */
+const isOfFile: Readonly<Record<ProjectBoardItemType, boolean>> = {
+  image: true,
+  attachment: true,
+  link: true,
+  note: false,
+  list_item: false,
+  flowchart: false,
+  project: false,
+  paper: false,
+  project_board: false,
+  section: false,
+  list: false,
+  group: false,
+};
+
+type Filed = Pick<Element, 'type' | 'group' | 'attachments' | 'comments'>;
+
 /**
  * The file or link that an element stands for. Those of its comments are in the same list, and stay there when a comment is deleted:
  * nothing shows them any more.
  */
-export function ownFileOf({
-  type,
-  attachments,
-  comments,
-}: Pick<Element, 'type' | 'attachments' | 'comments'>): AttachmentEntry | undefined {
-  if (!['image', 'attachment', 'link'].includes(type)) return undefined;
+export function ownFileOf({ type, group, attachments, comments }: Filed): AttachmentEntry | undefined {
+  // A collection may have the type of what it was made for.
+  if (group || !isOfFile[type]) return undefined;
   const isOfComment = (id: string): boolean =>
     comments.some((comment) => comment.attachments.some(({ attachmentId }) => attachmentId === id));
-  return attachments.find((entry) => entry.type !== 'RICH_NOTES' && !isOfComment(entry._id));
+  return attachments.find((entry) => !isInNotes(entry) && !isOfComment(entry._id));
+}
+
+const isInNotes = ({ type }: AttachmentEntry): boolean => type === 'RICH_NOTES';
+
+/** What goes along with a copy, unlike the files of comments: its own file, and the pictures in its notes. */
+export function filesOfContent(element: Filed): AttachmentEntry[] {
+  const own = ownFileOf(element);
+  return element.attachments.filter((entry) => entry === own || isInNotes(entry));
 }
 
 const belowChanged = (id: string, childrenOf: ChildrenOf, patch: Patch): DerivedChange<'PROJECT_BOARD_ITEM'>[] =>

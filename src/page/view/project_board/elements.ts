@@ -91,6 +91,8 @@ export function sizeOf(content: Content): Size {
 export const isSection = (item: Item): boolean => kindOf(item.attributes) === 'section';
 /** It arranges what it holds. */
 export const isCollection = (item: Item): boolean => ['list', 'group'].includes(kindOf(item.attributes));
+/** A locked collection takes in nothing more. */
+export const takesMore = (collection: Item): boolean => isCollection(collection) && !collection.get('locked');
 /** Only cards line up: areas, collections and drawings lie freely. */
 export const fitsInCollection = (content: Content): boolean =>
   !['section', 'list', 'group', 'stroke'].includes(kindOf(content));

@@ -16,6 +16,11 @@ export class Actions {
     return scene.outermost(selected.filter((item) => !item.get('locked')));
   }
 
+  /** Those that lie freely: in a list nothing is beside anything else, or over it. */
+  get loose(): Item[] {
+    return this.unlocked.filter((item) => !this.canvas.scene.collectionOf(item));
+  }
+
   /** What a double click or Enter does. */
   open(item: Item): void {
     const { editing, entityManager, board, scene } = this.canvas;
@@ -45,7 +50,7 @@ export class Actions {
   /** Among themselves they keep their order. */
   stack(side: 'front' | 'back'): void {
     const { edits, scene } = this.canvas;
-    const items = this.unlocked.toSorted(byDepth);
+    const items = this.loose.toSorted(byDepth);
     if (!edits.check('update/zIndex', items)) return;
     const lowest = scene.items.reduce((least, item) => Math.min(least, item.get('zIndex')), 0);
     const from = side === 'front' ? edits.nextZIndex : lowest - items.length;
@@ -60,9 +65,9 @@ export class Actions {
     if (!row || !edits.check('update/position', items)) return;
     const list = items.length === 1 ? scene.collectionOf(row) : undefined;
     if (list) return this.#moveRow(list, row, Math.sign(by.x + by.y));
-    const places = items
-      .filter((item) => !scene.collectionOf(item))
-      .map((item) => [item, scene.placeOf(item.attributes, moved(scene.rectOf(item), by))] as const);
+    const places = this.loose.map(
+      (item) => [item, scene.placeOf(item.attributes, moved(scene.rectOf(item), by))] as const,
+    );
     edits.step(() => places.forEach(([item, place]) => edits.put(item, place)));
   }
 

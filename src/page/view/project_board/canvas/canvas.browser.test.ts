@@ -386,8 +386,26 @@ test('A list is typed row by row, leaves no empty row, and is ordered by hand an
   await userEvent.keyboard('{ArrowDown}');
   expect(texts()).toBe('Chairs,Table,Teapot');
   await expect.poll(() => document.querySelector('[aria-live=assertive]')?.textContent).toBe('Borrow: position 2 of 3');
+});
+
+test('Copies of rows follow them, each in its own list, and a locked list takes none', async () => {
+  const { put, canvas, undo } = await start();
+  const lists = ['Borrow', 'Buy', 'Done'].map((text, at) => put(text, 300 * at, 100, { type: 'list' }));
+  const row = (text: string, list: number, more?: Changes): Item =>
+    put(text, 0, 0, { type: 'list_item', parentId: lists[list]?.id ?? null, ...more });
+  const [chairs, , teapot] = ['Chairs', 'Table', 'Teapot'].map((text, at) => row(text, 0, { listPosition: at }));
+  const [cups, tickets] = [row('Cups', 1), row('Tickets', 2)];
+  canvas.actions.change(lists.slice(2), 'locked', true);
+  canvas.select([teapot, tickets, cups, chairs].flatMap((item) => item ?? []));
+  const texts = (): string[] => lists.map((list) => canvas.edits.rowsOf(list).map(plainTextOf).join());
   await userEvent.keyboard('{Control>}d{/Control}');
-  expect(texts()).toBe('Chairs,Table,Table,Teapot');
+  expect(texts()).toEqual(['Chairs,Table,Teapot,Chairs,Teapot', 'Cups,Cups', 'Tickets']);
+  expect(canvas.selected.filter((item) => !item.get('parentId')).map(plainTextOf)).toEqual(['Tickets']);
+  await undo();
+  expect(texts()).toEqual(['Chairs,Table,Teapot', 'Cups', 'Tickets']);
+  canvas.select(lists.slice(2));
+  await userEvent.keyboard('{Control>}{Enter}{/Control}');
+  expect(canvas.editing.item).toBeUndefined();
 });
 
 test('A row goes to where its gap is seen in a list, also when somebody else has moved another one meanwhile', async () => {

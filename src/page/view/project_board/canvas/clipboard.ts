@@ -1,10 +1,21 @@
+import { filesOfContent } from '../../../../shared/derive/project_board_item';
 import { clone } from '../../../../shared/json';
 import { OwnCopies, readWords, writeOutline } from '../../../base/clipboard/own_copies';
 import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { linkDraft } from '../../attachment/sources';
-import { byDepth, type Changes, type Content, type Item, kindOf, noteOf, ownFileOf, titleOf } from '../elements';
+import {
+  byDepth,
+  type Changes,
+  type Content,
+  takesMore,
+  type Item,
+  kindOf,
+  noteOf,
+  ownFileOf,
+  titleOf,
+} from '../elements';
 import type { Canvas } from './canvas';
 import { around, freePlace, moved, type Point, type Rect, union } from './geometry';
 import type { Spot } from './insertion';
@@ -83,31 +94,29 @@ export class Clipboard {
   duplicate(): void {
     const { scene, selected } = this.canvas;
     const items = scene.outermost(selected);
-    const list = items[0] && scene.collectionOf(items[0]);
-    const areRows = list && !list.get('locked') && items.every((item) => scene.collectionOf(item) === list);
-    if (areRows) return this.#duplicateRows(list, items);
-    this.#lay(this.#read(items), (bounds) => this.#aside(moved(bounds, { x: bounds.width + 20, y: 0 })));
+    if (!items.length) return;
+    const listOf = (item: Item): Item | undefined => {
+      const list = scene.collectionOf(item);
+      return list && takesMore(list) ? list : undefined;
+    };
+    this.#make(() =>
+      [...new Set(items.map(listOf))].flatMap((list) => {
+        const originals = items.filter((item) => listOf(item) === list);
+        return list ? this.#addRows(list, new Set(originals)) : this.#layBeside(originals);
+      }),
+    );
   }
 
-  #duplicateRows(list: Item, items: readonly Item[]): void {
-    const { canvas } = this;
-    const { edits } = canvas;
-    if (!edits.check('create')) return;
+  #addRows(list: Item, originals: ReadonlySet<Item>): Item[] {
+    const { edits } = this.canvas;
     const rows = edits.rowsOf(list);
-    const copies = rows.filter((row) => items.includes(row)).flatMap((row) => this.#read([row]));
-    const made = edits.step(() => {
-      const places = edits.makeRoom(rows, rows.findLastIndex((row) => items.includes(row)) + 1, copies.length);
-      return copies.map((copy, at) => this.#add(copy, { parentId: list.id, listPosition: places[at] ?? null }));
-    });
-    canvas.select(made);
-    canvas.reveal();
+    const copies = rows.filter((row) => originals.has(row)).map((row) => this.#copyOf(row));
+    const places = edits.makeRoom(rows, rows.findLastIndex((row) => originals.has(row)) + 1, copies.length);
+    return copies.map((copy, at) => this.#add(copy, { parentId: list.id, listPosition: places[at] ?? null }));
   }
 
-  #add({ content, children }: Copy, place: Partial<Content>): Item {
-    const attachments = content.attachments?.map((entry) => ({ ...entry, _id: crypto.randomUUID() })) ?? [];
-    const item = this.canvas.edits.add({ ...clone(content), attachments, ...place });
-    for (const child of children) this.#add(child, { parentId: item.id });
-    return item;
+  #layBeside(originals: readonly Item[]): Item[] {
+    return this.#lay(this.#read(originals), (bounds) => this.#aside(moved(bounds, { x: bounds.width + 20, y: 0 })));
   }
 
   #paste(text: string, spot: Spot | undefined): void {
@@ -117,7 +126,8 @@ export class Clipboard {
       const { copies, isCut } = found;
       // What was cut comes back itself, with all that others have written there meanwhile. While it is there, a paste gets copies.
       const isMove = isCut && copies.every(({ item }) => edits.canBringBack(item));
-      return this.#lay(copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)), isMove);
+      const placeOf = (bounds: Rect): Point => this.#aside(around(spot?.point ?? middle, bounds));
+      return this.#make(() => this.#lay(copies, placeOf, isMove));
     }
     const written = text.trim();
     if (!written) return;
@@ -137,40 +147,50 @@ export class Clipboard {
     );
   }
 
-  #read(items: readonly Item[]): Copies {
-    const { scene, edits } = this.canvas;
-    const copyOf = (item: Item): Copy => {
-      const file = ownFileOf(item);
-      const kept = Object.entries(item.attributes).filter(([name]) => looks.includes(name));
-      const content = { ...Object.fromEntries(kept), type: item.getType(), attachments: file ? [file] : [] };
-      return { item, content: clone({ ...content, originalId: item.id }), children: edits.rowsOf(item).map(copyOf) };
-    };
-    const stacked = items.toSorted(byDepth);
-    return stacked.map((item) => ({ ...copyOf(item), rect: scene.rectOf(item) }));
+  #copyOf(item: Item): Copy {
+    const kept = Object.entries(item.attributes).filter(([name]) => looks.includes(name));
+    const content = { ...Object.fromEntries(kept), type: item.getType(), attachments: filesOfContent(item.attributes) };
+    const children = this.canvas.edits.rowsOf(item).map((child) => this.#copyOf(child));
+    return { item, content: clone({ ...content, originalId: item.id }), children };
   }
 
-  #lay(copies: Copies, placeOf: (bounds: Rect) => Point, isMove = false): void {
-    const { canvas } = this;
-    const { edits, scene } = canvas;
+  #read(items: readonly Item[]): Copies {
+    return items.toSorted(byDepth).map((item) => ({ ...this.#copyOf(item), rect: this.canvas.scene.rectOf(item) }));
+  }
+
+  #add({ content, children }: Copy, place: Partial<Content>): Item {
+    const attachments = content.attachments?.map((entry) => ({ ...entry, _id: crypto.randomUUID() })) ?? [];
+    const item = this.canvas.edits.add({ ...clone(content), attachments, ...place });
+    for (const child of children) this.#add(child, { parentId: item.id });
+    return item;
+  }
+
+  #bringBack({ item, children }: Copy, place: Changes): Item {
+    this.canvas.edits.bringBack(item, place);
+    for (const child of children) if (child.item.isDeleted()) this.#bringBack(child, {});
+    return item;
+  }
+
+  #lay(copies: Copies, placeOf: (bounds: Rect) => Point, isMove = false): Item[] {
+    const { edits, scene } = this.canvas;
     const bounds = union(copies.map(({ rect }) => rect));
-    if (!bounds || !edits.check('create')) return;
+    if (!bounds) return [];
     const { x, y } = placeOf(bounds);
     const zIndex = edits.nextZIndex;
-    const bringBack = ({ item, children }: Copy, place: Changes): Item => {
-      edits.bringBack(item, place);
-      for (const child of children) if (child.item.isDeleted()) bringBack(child, {});
-      return item;
-    };
+    return copies.map((copy, index) => {
+      const rect = moved(copy.rect, { x: x - bounds.x, y: y - bounds.y });
+      const place = { ...scene.placeOf(copy.content, rect), zIndex: zIndex + index };
+      return isMove ? this.#bringBack(copy, place) : this.#add(copy, place);
+    });
+  }
+
+  /** In one step, and selected afterwards. */
+  #make(run: () => Item[]): void {
+    const { canvas } = this;
+    if (!canvas.edits.check('create')) return;
     Events.trigger('projectBoard:paste_start');
     try {
-      const made = edits.step(() =>
-        copies.map((copy, index) => {
-          const rect = moved(copy.rect, { x: x - bounds.x, y: y - bounds.y });
-          const place = { ...scene.placeOf(copy.content, rect), zIndex: zIndex + index };
-          return isMove ? bringBack(copy, place) : this.#add(copy, place);
-        }),
-      );
-      canvas.select(made);
+      canvas.select(canvas.edits.step(run));
       canvas.reveal();
     } finally {
       Events.trigger('projectBoard:paste_end');

@@ -14,7 +14,7 @@ import type { UndoRecord } from '../../../sync/undo_manager';
 import { tellGoneWhileWriting } from '../../common/lost_words';
 import { LabelEditor } from '../../editor/label_editor';
 import { Writers } from '../../entity/writers';
-import { isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
+import { isCollection, takesMore, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 
 interface Session {
@@ -110,7 +110,7 @@ export class Editing {
   addRow(list: Item, after?: Item): void {
     const { edits, entityManager } = this.canvas;
     this.finish();
-    if (!edits.check('create')) return;
+    if (!takesMore(list) || !edits.check('create')) return;
     const rows = edits.rowsOf(list);
     const index = after ? rows.indexOf(after) + 1 : rows.length;
     // The others keep their order: without the new row there is nothing to take back.

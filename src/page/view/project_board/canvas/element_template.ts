@@ -16,7 +16,7 @@ import { nameWith } from '../../common/tool_button';
 import { drawAttachmentLink } from '../../entity/attachments/list_item';
 import { drawReactions } from '../../reaction/reaction';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
-import { type Item, type Kind, kindOf, ownFileOf, plainTextOf, richTextOf } from '../elements';
+import { takesMore, type Item, type Kind, kindOf, ownFileOf, plainTextOf, richTextOf } from '../elements';
 import type { Canvas } from './canvas';
 import { gridInShape } from './shape_text';
 
@@ -61,7 +61,7 @@ function drawWords({ editing }: Canvas, item: Item, placeholder = ''): TemplateR
 }
 
 function drawAdd(canvas: Canvas, list: Item): unknown {
-  if (!canvas.edits.may('create') || list.get('locked')) return nothing;
+  if (!canvas.edits.may('create') || !takesMore(list)) return nothing;
   return html`<button
     type="button"
     class="add-row"

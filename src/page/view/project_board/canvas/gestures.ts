@@ -1,7 +1,16 @@
 import { limits } from '../../../../shared/protocol/limits';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
-import { fitsInCollection, isCollection, isSection, type Item, kindOf, plainInk, traitsOf } from '../elements';
+import {
+  fitsInCollection,
+  isCollection,
+  takesMore,
+  isSection,
+  type Item,
+  kindOf,
+  plainInk,
+  traitsOf,
+} from '../elements';
 import type { Canvas } from './canvas';
 import { penWidth } from './element_template';
 import {
@@ -93,9 +102,7 @@ export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
     step(point, { shiftKey, altKey }) {
       by = { x: point.x - start.x, y: point.y - start.y };
       if (shiftKey) by = Math.abs(by.x) > Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y };
-      const list = areCards
-        ? scene.holderAt(point, (holder) => isCollection(holder) && !holder.get('locked'))
-        : undefined;
+      const list = areCards ? scene.holderAt(point, takesMore) : undefined;
       const snapped = snap(moved(bounds, by), altKey || list ? [] : neighbours, snapReachPx / scroller.zoom);
       by = { x: Math.round(by.x + snapped.by.x), y: Math.round(by.y + snapped.by.y) };
       aim(list ?? (items.some(isSection) ? undefined : scene.holderAt(centreOf(moved(bounds, by)), isSection)));

@@ -41,10 +41,9 @@ export function showContextMenu(canvas: Canvas, at: Point): void {
 }
 
 export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void {
-  const { only, selected, actions, edits, editing, clipboard, insertion, board, scene } = canvas;
+  const { only, selected, actions, edits, editing, clipboard, insertion, board } = canvas;
   const free = edits.may('update') ? actions.unlocked : [];
-  // In a list nothing lies over anything else.
-  const mayStack = free.some((item) => !scene.collectionOf(item));
+  const mayStack = free.length > 0 && actions.loose.length > 0;
   const mayDelete = free.length > 0 && actions.withContents(free).every((item) => edits.may('update/deleted', item));
   const isTalkedOf = only && kindOf(only.attributes) !== 'stroke' && actions.hasSidebar(only);
   const mayReact = isTalkedOf && edits.may('update/reactions', only);

@@ -1,3 +1,4 @@
+import { filesOfContent } from '../../../../shared/derive/project_board_item';
 import type { EntityKind } from '../../../../shared/protocol/kinds';
 import type { TaskImport } from '../../../../shared/protocol/message';
 import { limits } from '../../../../shared/protocol/limits';
@@ -176,6 +177,7 @@ function copyElements(work: Work, copier: Copier, sourceId: string, projectBoard
     copier.write('PROJECT_BOARD_ITEM', item, {
       projectBoardId,
       parentId: copier.idOf(item.parentId),
+      attachments: filesOfContent(item),
       comments: [],
       reactions: [],
       userIdEditing: null,
