@@ -25,7 +25,7 @@ export interface Platform {
   prepareFirstWindow(options: Pick<WindowOptions, 'url' | 'bounds'>): void;
   /** Serves the page's files on the loopback address. Channels take the "upgrade" requests of their WebSocket here. */
   readonly pageServer: Server;
-  /** Under which the window shows the page, whatever the port: `http://NAME.localhost`. The browser keeps its storage by it. */
+  /** `http://NAME.localhost`, whatever the port. It never changes, or all would be lost that the browser keeps for the page. */
   readonly pageOrigin: string;
 
   createWindow(options: WindowOptions): Promise<PlatformWindow>;

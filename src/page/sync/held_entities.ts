@@ -142,6 +142,7 @@ export class HeldEntities {
     return this.core.databases.names;
   }
 
+  /** Whoever was not asked to do this copies first what the service may lack (`copyStoresAside`). */
   async emptyEntityDatabases(): Promise<void> {
     console.log('EM: emptying entity databases');
     await Promise.all([...this.databaseNames.map((kind) => this.core.databases.empty(kind)), this.#marks.clearAll()]);

@@ -194,7 +194,10 @@ function readersOfReminder(lookup: Lookup, userId: string, taskId: string): stri
   return !task || sightOf(lookup, held('TASK', task), userId) === 'yes' ? one(userId) : [];
 }
 
-/** Everybody who follows the entity where it belongs, deleted or not. Who sees what is asked of this and of `sightOf` alone. */
+/**
+ * Everybody who follows the entity where it belongs, deleted or not; `readersByMap` has those who see it on a map alone. Nothing but these
+ * two and `sightOf` says who sees what.
+ */
 export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly string[] {
   switch (kind) {
     case 'PROJECT':

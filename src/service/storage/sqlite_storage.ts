@@ -78,6 +78,7 @@ export class SqliteStorage implements Storage {
   constructor(file: string) {
     this.#database = new sqlite.Database(file);
     readWithRecovery(fs, `${resolve(file)}.lock`, () => this.#database.all('PRAGMA schema_version'));
+    // Never a write-ahead log: a program that merely reads such a file can cost confirmed writes.
     this.#database.exec(`
       PRAGMA locking_mode = EXCLUSIVE;
       PRAGMA journal_mode = TRUNCATE;

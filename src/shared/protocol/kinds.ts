@@ -49,7 +49,7 @@ export interface EntityFields {
 
 export type EntityKind = keyof EntityFields;
 
-/** What every entity has, whatever its kind. Instants are ISO 8601 texts in UTC with milliseconds. */
+/** What every entity has, whatever its kind. Instants are ISO 8601 texts in UTC with milliseconds, by the clock of the service. */
 export interface CommonFields {
   _id: string;
   version: number;

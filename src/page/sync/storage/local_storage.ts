@@ -1,4 +1,4 @@
-/** The web view's own storage of small settings, as texts. */
+/** The browser's own storage of small settings, as texts. It reaches the disk late: what a crash must not take is for `lasting`. */
 export class LocalStorage {
   set(key: string, value: unknown): void {
     localStorage.setItem(key, String(value));

@@ -48,10 +48,7 @@ export class LocalStore {
   }
 }
 
-/**
- * Copies everything stored here into a folder of its own and answers its path. Whoever empties the stores without having been asked to
- * calls this first; without a copy nothing may be emptied.
- */
+/** Copies everything stored here into a folder of its own and answers its path; without a copy nothing may be emptied. */
 export const copyStoresAside = (): Promise<string> => answered<string>((done) => hostBridge.storeCopyAside(done));
 
 function answered<Result>(request: (done: Completion<Result>) => void): Promise<Result> {

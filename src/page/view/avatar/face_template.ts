@@ -11,13 +11,13 @@ import { User } from '../../model/user';
 export interface FaceOptions {
   /** In pixels; else `--avatar-size` of the screen around. */
   size?: number;
-  /** With the dot that says whether they are there; the host follows it by `followFaces`. */
+  /** With the dot that says whether they are there. */
   showPresence?: boolean;
   /** The name stands beside it already. */
   isDecorative?: boolean;
 }
 
-/** A person as plain markup, for rows: no view, no listeners, no timer. */
+/** A person as plain markup, for rows: no view, no listeners, no timer. The host follows its faces by `followFaces`. */
 export function drawFace(user: User, { size, showPresence, isDecorative }: FaceOptions = {}): TemplateResult {
   const { background, foreground } = user.getAvatarPalette();
   const isPending = user.isPendingUser();
