@@ -173,6 +173,20 @@ test.each(['box', 'organic'])(
   },
 );
 
+test('the branches offered for a category go on to the last one', async () => {
+  const { map, screen, boards, permit, add } = await openGarden();
+  screen.changeElsewhere(permit, { collapsed: true });
+  for (let count = 1; count <= 130; count++) add(permit, `Form ${count}`);
+  map.commands.addCategory?.([boards]);
+  const [category] = ofType(map, 'category');
+  if (category) map.commands.editCategory?.(category);
+  await page.getByRole('button', { name: 'Add branches' }).click();
+  await vi.waitFor(() => {
+    find('.category-members .rows').scrollTo(0, 1e6);
+    expect(find('.category-member:last-child').textContent).toContain('Form 130');
+  });
+});
+
 test('a category has a bold name, also when that is underlined', async () => {
   const { map, boards, paint } = await openGarden({ themeId: 'organic' });
   map.commands.addCategory?.([boards, paint]);

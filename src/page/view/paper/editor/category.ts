@@ -1,7 +1,7 @@
-import { containsSubString } from '../../../base/text/util';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { View } from '../../../base/halvoran/view';
+import { containsSubString } from '../../../base/text/util';
 import type { PaperItem } from '../../../model/paper_item';
 import { typedIn } from '../../common/dialog_parts';
 import { drawTool } from '../../common/tool_button';
@@ -34,27 +34,33 @@ export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }>
     const items = this.#findRows(isAdding);
     const turn = (): void => {
       this.#isAdding = !isAdding;
-      this.#searched = '';
-      this.render();
+      this.#showAnew('');
       this.el.querySelector<HTMLElement>('[type="search"]')?.focus();
-    };
-    const search = (event: Event): void => {
-      this.#searched = typedIn(event).trim();
-      this.render();
     };
     const label = i18n.getSingular('Type to search Branches');
     const nothingToAdd = this.#searched
       ? i18n.getSingular('No results found.')
       : i18n.getSingular('No uncategorised branches to add.');
     return html`${this.slot('name')}
-      ${isAdding ? html`<input class="input" type="search" autocomplete="off" placeholder=${label} aria-label=${label} @input=${search} />` : nothing}
-      <ul>
-        ${this.#paging.take(items).map((item) => this.#drawRow(item, isAdding, mayEdit))}${this.#paging.marker}
-      </ul>
+      ${isAdding ? html`<input class="input" type="search" autocomplete="off" placeholder=${label} aria-label=${label} @input=${(event: Event) => this.#showAnew(typedIn(event).trim())} />` : nothing}
+      <div class="rows">
+        <ul>
+          ${this.#paging.take(items).map((item) => this.#drawRow(item, isAdding, mayEdit))}
+        </ul>
+        ${this.#paging.marker}
+      </div>
       ${isAdding && !items.length ? html`<p class="muted">${nothingToAdd}</p>` : nothing}
       <button type="button" class="btn add-branches" ?disabled=${!mayEdit} @click=${turn}>
         ${isAdding ? i18n.getSingular('Done') : html`<i class="icon-plus"></i>${i18n.getSingular('Add branches')}`}
       </button>`;
+  }
+
+  /** Another list begins at its top. */
+  #showAnew(searched: string): void {
+    this.#searched = searched;
+    this.#paging.reset();
+    this.render();
+    this.el.querySelector('.rows')?.scrollTo(0, 0);
   }
 
   #findRows(isAdding: boolean): PaperItem[] {
