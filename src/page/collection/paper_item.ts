@@ -105,11 +105,12 @@ export class CollectionPaperItem extends CollectionTree<PaperItem> {
     return this.result(this.indexed('member', id));
   }
 
-  /** Whoever presents a category or relationship means what it joins: alone it would be a line around or between nothing. */
-  presentedWith(item: PaperItem): PaperItem[] {
-    const { type, sourceId, targetId, categoryMembers } = item.attributes;
-    if (type !== 'category' && type !== 'relationship') return [item];
-    return [sourceId, targetId, ...categoryMembers].flatMap((id) => this.get(id) ?? []);
+  /** The ideas to be seen where these are presented: a category or relationship alone would be a line around or between nothing. */
+  presentedBy(items: readonly PaperItem[]): PaperItem[] {
+    const ids = items.flatMap(({ id, attributes: { type, sourceId, targetId, categoryMembers } }) =>
+      type === 'category' ? categoryMembers : type === 'relationship' ? [sourceId, targetId] : [id],
+    );
+    return [...new Set(ids)].flatMap((id) => this.get(id) ?? []);
   }
 
   filterByLinkedEntities(entityId: string): this {

@@ -54,7 +54,7 @@ export class PresenterHandler {
     const { paperItems } = map;
     const { presenterSlides: slides = [] } = map.settings;
     const itemsOf = ({ models }: { models: string[] }): PaperItem[] =>
-      paperItems.filterByIds(models).models.flatMap((item) => paperItems.presentedWith(item));
+      paperItems.presentedBy(paperItems.filterByIds(models).models);
     const slide = slides[index];
     if (!this.#isPresenting) map.commands.showOnly?.([]);
     if (!slide) return;

@@ -286,7 +286,7 @@ export class SlidesPanel extends SidePanel {
         @click=${() => this.#show(row.index)}
         @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && this.#show(row.index)}
       >
-        ${this.#thumbnails.draw(row.ids)}
+        ${this.#thumbnails.draw(this.#options.stage.getShown(row.ids))}
         <span class="name">
           <bdi>${this.#nameOf(row)}</bdi>
           ${isPresenting && ahead === 1 ? html`<small>${i18n.getSingular('Next')}</small>` : nothing}

@@ -15,6 +15,8 @@ export interface Stage {
   /** None for what is gone. */
   findName(id: string): string | undefined;
   getFigures(): Figure[];
+  /** The figures that a slide of these things lights. */
+  getShown(ids: readonly string[]): readonly string[];
   /** Gives the keys to the board. */
   focus(): void;
   show(slide: { index: number; ids: readonly string[]; isPresenting: boolean }): void;

@@ -5,8 +5,8 @@ import { Alert } from '../../../base/alert/alert';
 import type { Settled } from '../../../base/halvoran/collection';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
-import { letterOf } from '../../../base/shell/letter_of';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
+import { letterOf } from '../../../base/shell/letter_of';
 import { debounce } from '../../../base/timing/debounce';
 import type { PaperItem } from '../../../model/paper_item';
 import { drawTool } from '../../common/tool_button';
@@ -96,7 +96,7 @@ export class Bookmarks extends View {
   // Stepping and presenting
 
   selectBookmark(item: PaperItem): void {
-    this.map.reveal(this.map.paperItems.presentedWith(item));
+    this.map.reveal(this.map.paperItems.presentedBy([item]));
     this.#reach(item);
     this.map.selectionHandler.selectModel(item, centred);
   }
@@ -115,7 +115,7 @@ export class Bookmarks extends View {
     if (bookmarks.includes(item)) this.lastSelection = item;
     const count = bookmarks.findIndex((each) => each === this.lastSelection) + 1;
     const reached = [...bookmarks.slice(0, count || undefined), item];
-    if (this.presenting) map.scene.setFilter(reached.flatMap((each) => map.paperItems.presentedWith(each)));
+    if (this.presenting) map.scene.setFilter(map.paperItems.presentedBy(reached));
     this.requestRender();
   }
 
@@ -148,11 +148,12 @@ export class Bookmarks extends View {
       Alert.info(i18n.getSingular('Please disable Auto-Focus before starting your presentation'));
       return false;
     }
-    const above = paperItems.filterByIds([...new Set(bookmarks.flatMap((item) => paperItems.getParentIds(item)))]);
+    const presented = paperItems.presentedBy(bookmarks);
+    const above = paperItems.filterByIds([...new Set(presented.flatMap((item) => paperItems.getParentIds(item)))]);
     if (above.models.some((item) => map.folds.isFolded(item))) {
       Alert.confirm(
         i18n.getSingular('Before presenting, we need to expand any collapsed bookmarks. Would you like to continue?'),
-        (isConfirmed) => isConfirmed && !map.isRemoved && map.reveal(bookmarks),
+        (isConfirmed) => isConfirmed && !map.isRemoved && map.reveal(presented),
       );
       return false;
     }

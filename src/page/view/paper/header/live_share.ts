@@ -11,8 +11,8 @@ export function toggleLiveShare(map: PaperView): void {
   if (model.isPresentationActive()) return stopLiveShare(entityManager, model);
   const presentation: Presentation = {
     presenter: user.id,
-    selected: map
-      .getSelectionModels()
+    selected: map.paperItems
+      .presentedBy(map.getSelectionModels())
       .filter(isBranchOrCentre)
       .map(({ id }) => id),
     focused: null,

@@ -38,7 +38,7 @@ export function shareLive(map: PaperView): void {
   if (model.isPresentationActive()) showRole();
 
   const publish = debounce(() => {
-    const selected = map.getSelectionModels().filter((item) => isIdea(item) && !item.marks.localAdd);
+    const selected = map.paperItems.presentedBy(map.getSelectionModels()).filter((item) => !item.marks.localAdd);
     updateLiveShare(entityManager, model, {
       selected: selected.map(({ id }) => id),
       ...(commands.getFocus?.() ?? { focused: null, depth: null }),

@@ -151,11 +151,16 @@ test('a category or relationship is presented with what it joins', async () => {
     select(item);
     await click('Add a slide from the selection');
   }
+  const pictures = [...document.querySelectorAll('.slide .lit')].map((path) => path.getAttribute('d'));
+  expect(pictures.map((lines) => lines?.match(/M/g)?.length)).toEqual([2, 2]);
   await click('Start presenting');
   expect([shown(map), selected(map)]).toEqual(['Boards Garden Paint Shelves', ['Boards', 'Paint']]);
   await userEvent.keyboard('{ArrowRight}');
   expect(selected(map)).toEqual(['Books', 'Paint']);
   await userEvent.keyboard('{Escape}');
+  select(category);
+  toggleLiveShare(map);
+  expect(map.model.getPresentation()?.selected).toEqual([boards.id, paint.id]);
 });
 
 describe('bookmarks', () => {

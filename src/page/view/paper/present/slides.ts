@@ -15,6 +15,7 @@ export function stageOf(map: PaperView): Stage {
   const { paperItems, model, entityManager } = map;
   return {
     getSelection: () => map.getSelectionIds(),
+    getShown: (ids) => paperItems.presentedBy(paperItems.filterByIds(ids).models).map(({ id }) => id),
     findName: (id) => paperItems.get(id)?.getWords(entityManager),
     getFigures: () =>
       paperItems.filterByPaperId(model.id).models.flatMap((item) => {

@@ -11,6 +11,7 @@ export const stageOf = (canvas: Canvas): Stage => ({
     return item && titleOf(canvas.entityManager, item);
   },
   getFigures: () => canvas.scene.items.map((item) => ({ id: item.id, bounds: canvas.scene.rectOf(item) })),
+  getShown: (ids) => ids,
   focus: () => canvas.focus(),
   show: ({ ids, isPresenting }) =>
     Events.trigger('presenter:requestSelection', { ids, fit: isPresenting, animate: true }),
