@@ -26,7 +26,7 @@ import { isAddress } from '../members/invites';
 import { ChatName, renameChat } from './chat_name';
 import { ChatAvatar } from './edit/avatar';
 import { getPlaceholderChatName, MemberDraft } from './edit/draft';
-import { drawMembers, drawOffers, hasOffers, type ListsOptions } from './edit/lists';
+import { countOffers, drawMembers, drawOffers, findOffers, type ListsOptions, type Offers } from './edit/lists';
 import { createChat, resolvePeople, writeMembers } from './edit/writes';
 import { followChat } from './rights';
 
@@ -36,7 +36,7 @@ export interface ChatEditOptions {
   model?: Discussion | undefined;
 }
 
-/** So many contacts are drawn, and as many more whenever their end comes near. */
+/** So many people, teams and chats are drawn, and as many more whenever their end comes near. */
 const rowsAtOnce = 100;
 
 /** Starts a chat, or changes the members, name and picture of one. Members wait for the button; name and picture of a stored chat don't. */
@@ -50,6 +50,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     this.render();
   });
   #reach = rowsAtOnce;
+  #offers: readonly Offers[] = [];
   #typed = '';
   #newName = '';
   #isStarting = false;
@@ -83,8 +84,9 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
 
   override render(): this {
     this.#avatar.render();
+    this.#offers = findOffers(this.#lists);
     super.render();
-    this.#end.watch(signedInUser(this.options.entityManager).getCurrentContacts().length > this.#reach);
+    this.#end.watch(countOffers(this.#offers) > this.#reach);
     return this;
   }
 
@@ -107,7 +109,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
         <div class="chat-edit-lists" ?inert=${this.#isStarting} @click=${(event: MouseEvent) => this.#onPick(event)}>
           ${drawMembers(lists)}
           ${model?.getParent(store)?.hasMemberDeletePermission() ? html`<p class="small muted board-notice">${i18n.getSingular('People you add or remove here also join or leave the board.')}</p>` : nothing}
-          ${drawOffers(lists)}${slot(this.#end.el)}
+          ${drawOffers(this.#offers, this.#reach)}${slot(this.#end.el)}
         </div>
         ${this.#drawFooter()}
       </div>`;
@@ -119,7 +121,6 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
       draft: this.#draft,
       isEditing: this.options.model !== undefined,
       searchText: this.#typed.trim(),
-      reach: this.#reach,
       change: (run) => this.#change(run),
       open: (id) => this.trigger('event:open', id),
     };
@@ -163,7 +164,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
           placeholder=${label}
           aria-label=${label}
           .value=${live(this.#typed)}
-          @input=${(event: Event) => this.#change(() => (this.#typed = typedIn(event)))}
+          @input=${(event: Event) => this.#onType(typedIn(event))}
           @paste=${onPaste}
         />
       </div>
@@ -212,6 +213,11 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
         </span>
         ${isChanged ? buttons : nothing}
       </footer>`;
+  }
+
+  #onType(text: string): void {
+    this.#reach = rowsAtOnce;
+    this.#change(() => (this.#typed = text));
   }
 
   #change(run: () => unknown): void {
@@ -278,7 +284,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
   async #start(): Promise<void> {
     if (this.#isStarting || !this.#takeAddresses()) return;
     const { entityManager } = this.options;
-    const message = hasOffers(this.#lists) ? '' : this.#typed.trim();
+    const message = countOffers(this.#offers) ? '' : this.#typed.trim();
     this.#name.submit();
     this.#change(() => (this.#isStarting = true));
     const people = await resolvePeople(entityManager, this.#draft.picks);

@@ -12,7 +12,7 @@ async function start(board: object = {}, role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') 
   await editorCode.load();
   const screen = await startScreen();
   onTestFinished(() => void vi.restoreAllMocks());
-  const members = [screen.aUser('Ben'), screen.aUser('Ben & Jo', { _id: 'jo' })];
+  const members = [screen.aUser('Al Benson'), screen.aUser('Ben'), screen.aUser('Ben & Jo', { _id: 'jo' })];
   const project = screen.aBoard('PROJECT', board, { members, role });
   const task = screen.aTask({ projectId: project.id });
   const options = { entityManager: screen.entityManager, model: task, allowAttachments: true, draftId: task.id };

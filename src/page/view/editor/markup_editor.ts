@@ -1,8 +1,8 @@
-import { containsSubString } from '../../base/text/util';
 import { html } from 'lit-html';
 import { splitBlock } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
 import type { Node } from 'prosemirror-model';
+import { searchable } from '../../../shared/search_text';
 import type { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
 import { type EditorOptions, TextEditor } from './core';
@@ -37,17 +37,21 @@ export interface MarkupEditorOptions extends EditorOptions {
 /** The list scrolls. Whoever looks for one of more people goes on typing. */
 const mostPeople = 100;
 
-/** Found by the beginning of any word of their name. */
+/** Found by the beginning of any word of their name, and first by that of the name itself. */
 const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource => ({
   pattern: /(?<!\S)@((?:[^\s@\uFFFC][^@\uFFFC]*)?)$/u,
-  find: (typed) =>
-    findPeople()
-      .filter((user) => containsSubString(` ${user.getDisplayName()}`, ` ${typed}`))
-      .slice(0, mostPeople)
-      .map((user) => ({
-        row: html`${drawFace(user, { size: 24, isDecorative: true })}<bdi class="clip">${user.getDisplayName()}</bdi>`,
-        make: (schema) => [mentionOf(user.id, user.getDisplayName()), schema.text(' ')],
-      })),
+  find: (typed) => {
+    const start = searchable(` ${typed}`);
+    const people = findPeople().map((user) => ({
+      user,
+      place: searchable(` ${user.getDisplayName()}`).indexOf(start),
+    }));
+    const found = [...people.filter(({ place }) => place === 0), ...people.filter(({ place }) => place > 0)];
+    return found.slice(0, mostPeople).map(({ user }) => ({
+      row: html`${drawFace(user, { size: 24, isDecorative: true })}<bdi class="clip">${user.getDisplayName()}</bdi>`,
+      make: (schema) => [mentionOf(user.id, user.getDisplayName()), schema.text(' ')],
+    }));
+  },
 });
 
 const read = (text: string, format: TextFormat, nameOf?: NameOf): Node =>

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import type { EntityStore } from '../../../collection/entities';
+import type { Discussion } from '../../../model/discussion';
 import type { User } from '../../../model/user';
 import type { UserGroup } from '../../../model/user_group';
 import { drawTeamFace } from '../../avatar/team_face_template';
@@ -15,11 +16,17 @@ export interface ListsOptions {
   draft: MemberDraft;
   isEditing: boolean;
   searchText: string;
-  /** So many people and chats are drawn at most. */
-  reach: number;
   /** Runs a change of the draft and draws the dialog again. */
   change: (run: () => void) => void;
   open: (discussionId: string) => void;
+}
+
+/** What can be picked or opened, under one heading. */
+export interface Offers {
+  heading: string;
+  className: string;
+  count: number;
+  drawFirst: (count: number) => readonly TemplateResult[];
 }
 
 const drawSection = (heading: string, className: string, rows: readonly unknown[]): unknown =>
@@ -52,26 +59,31 @@ export function drawMembers(options: ListsOptions): unknown {
   );
 }
 
-function drawPeople(options: ListsOptions, contacts: readonly { userId: string }[]): TemplateResult[] {
-  const { store, draft, searchText, reach, isEditing, change } = options;
-  const addText = isEditing ? i18n.getSingular('Add to chat') : i18n.getSingular('Add');
-  const users = store.getCollection('USER').getByIds(contacts.map(({ userId }) => userId));
-  return users
+const findPeople = ({ store, searchText }: ListsOptions, contacts: readonly { userId: string }[]): readonly User[] =>
+  store
+    .getCollection('USER')
+    .getByIds(contacts.map(({ userId }) => userId))
     .filterByNameOrEmailContaining(searchText)
-    .orderByLastInteractedAtContact(store)
-    .models.slice(0, reach)
-    .map((user) => {
-      const isIn = draft.isUserMember(user.id);
-      const toggle = (): void => change(() => (isIn ? draft.remove(user.id) : draft.add(user)));
-      const control = drawTool(isIn ? 'check' : 'plus', isIn ? removeText(options) : addText, toggle, {
-        className: `small whole-row ${isIn ? 'unadd' : 'add'}`,
-        of: user.getName(),
-      });
-      return drawChatMember(user, isIn && !draft.canRemove(user.id) ? nothing : control);
-    });
+    .orderByLastInteractedAtContact(store).models;
+
+function drawPerson(options: ListsOptions, user: User): TemplateResult {
+  const { draft, isEditing, change } = options;
+  const addText = isEditing ? i18n.getSingular('Add to chat') : i18n.getSingular('Add');
+  const isIn = draft.isUserMember(user.id);
+  const toggle = (): void => change(() => (isIn ? draft.remove(user.id) : draft.add(user)));
+  const control = drawTool(isIn ? 'check' : 'plus', isIn ? removeText(options) : addText, toggle, {
+    className: `small whole-row ${isIn ? 'unadd' : 'add'}`,
+    of: user.getName(),
+  });
+  return drawChatMember(user, isIn && !draft.canRemove(user.id) ? nothing : control);
 }
 
-function drawTeams({ store, draft, searchText, change }: ListsOptions): TemplateResult[] {
+interface OfferedTeam {
+  team: UserGroup;
+  others: readonly User[];
+}
+
+function findTeams({ store, draft, searchText }: ListsOptions): OfferedTeam[] {
   const teams = store.getCollection('USER_GROUP');
   return teams
     .getAvailableForUse()
@@ -80,14 +92,14 @@ function drawTeams({ store, draft, searchText, change }: ListsOptions): Template
       const others = teams
         .getMembersAsUsers(team, store)
         .filter((user) => user !== store.user && !draft.isUserMember(user.id));
-      return others.length
-        ? drawTeamRow(team, others.length, () => change(() => others.forEach((user) => draft.add(user))))
-        : [];
+      return others.length ? { team, others } : [];
     });
 }
 
-const drawTeamRow = (team: UserGroup, count: number, add: () => void): TemplateResult =>
-  html`<li class="member team">
+function drawTeam({ draft, change }: ListsOptions, { team, others }: OfferedTeam): TemplateResult {
+  const count = others.length;
+  const add = (): void => change(() => others.forEach((user) => draft.add(user)));
+  return html`<li class="member team">
     ${drawTeamFace(team)}
     <span class="clip"
       ><bdi title=${team.get('name')}>${team.get('name')}</bdi>
@@ -97,8 +109,9 @@ const drawTeamRow = (team: UserGroup, count: number, add: () => void): TemplateR
     >
     ${drawTool('plus', i18n.getSingular('Add'), add, { className: 'small whole-row add', of: team.get('name') })}
   </li>`;
+}
 
-function drawExistingChats({ store, draft, searchText, reach, open }: ListsOptions): TemplateResult[] {
+function findChats({ store, draft, searchText }: ListsOptions): readonly Discussion[] {
   if (!searchText && !draft.picks.length) return [];
   return store
     .getCollection('DISCUSSION')
@@ -106,48 +119,62 @@ function drawExistingChats({ store, draft, searchText, reach, open }: ListsOptio
     .filterByNotHidden(store)
     .filterByNameOrMemberContaining(store, searchText, draft.picks)
     .orderByRecent(store)
-    .orderBySearchText(store, searchText)
-    .models.slice(0, reach)
-    .map((chat) => {
-      const { name } = chat.getDiscussionName(store);
-      return html`<li class="member chat-item">
-        ${drawChatFace(store, chat)}<bdi class="clip" title=${name}>${name}</bdi>
-        <button
-          type="button"
-          class="btn small whole-row"
-          title=${i18n.getSingular('Open this chat')}
-          aria-label=${nameWith(i18n.getSingular('Open'), name)}
-          @click=${() => open(chat.id)}
-        >
-          ${i18n.getSingular('Open')}
-        </button>
-      </li>`;
-    });
+    .orderBySearchText(store, searchText).models;
 }
 
-function offersFor(options: ListsOptions): Record<'contacts' | 'removed' | 'teams' | 'chats', TemplateResult[]> {
-  const user = signedInUser(options.store);
-  return {
-    contacts: drawPeople(options, user.getCurrentContacts()),
-    removed: options.searchText ? drawPeople(options, user.getHiddenContacts()) : [],
-    teams: drawTeams(options),
-    chats: drawExistingChats(options),
-  };
+function drawChat({ store, open }: ListsOptions, chat: Discussion): TemplateResult {
+  const { name } = chat.getDiscussionName(store);
+  return html`<li class="member chat-item">
+    ${drawChatFace(store, chat)}<bdi class="clip" title=${name}>${name}</bdi>
+    <button
+      type="button"
+      class="btn small whole-row"
+      title=${i18n.getSingular('Open this chat')}
+      aria-label=${nameWith(i18n.getSingular('Open'), name)}
+      @click=${() => open(chat.id)}
+    >
+      ${i18n.getSingular('Open')}
+    </button>
+  </li>`;
 }
-
-/** Whether what is typed finds anybody or anything. */
-export const hasOffers = (options: ListsOptions): boolean =>
-  Object.values(offersFor(options)).some((rows) => rows.length > 0);
 
 /** Everybody and everything that can be picked or opened, as far as it matches what is typed. */
-export function drawOffers(options: ListsOptions): unknown {
-  const { contacts, removed, teams, chats } = offersFor(options);
-  if (![contacts, removed, teams, chats].some((rows) => rows.length)) {
+export function findOffers(options: ListsOptions): readonly Offers[] {
+  const section = <T>(
+    heading: string,
+    className: string,
+    found: readonly T[],
+    draw: (options: ListsOptions, one: T) => TemplateResult,
+  ): Offers => ({
+    heading,
+    className,
+    count: found.length,
+    drawFirst: (count) => found.slice(0, count).map((one) => draw(options, one)),
+  });
+  const user = signedInUser(options.store);
+  const removed = options.searchText ? findPeople(options, user.getHiddenContacts()) : [];
+  const removedText = i18n.getSingular('Removed contacts ({{count}})', { count: removed.length });
+  return [
+    section(i18n.getSingular('Existing chats'), 'existing-chats', findChats(options), drawChat),
+    section(i18n.getSingular('Contacts'), 'contacts', findPeople(options, user.getCurrentContacts()), drawPerson),
+    section(i18n.getSingular('Groups'), 'teams', findTeams(options), drawTeam),
+    section(removedText, 'removed-contacts', removed, drawPerson),
+  ];
+}
+
+export const countOffers = (offers: readonly Offers[]): number => offers.reduce((sum, { count }) => sum + count, 0);
+
+/** The first ones, up to so many rows. */
+export function drawOffers(offers: readonly Offers[], mostRows: number): unknown {
+  if (!countOffers(offers)) {
     return html`<p class="muted no-offers">
       ${i18n.getSingular('Type a whole email address to chat with somebody new.')}
     </p>`;
   }
-  return html`${drawSection(i18n.getSingular('Existing chats'), 'existing-chats', chats)}
-  ${drawSection(i18n.getSingular('Contacts'), 'contacts', contacts)}${drawSection(i18n.getSingular('Groups'), 'teams', teams)}
-  ${drawSection(i18n.getSingular('Removed contacts ({{count}})', { count: removed.length }), 'removed-contacts', removed)}`;
+  let left = mostRows;
+  return offers.map(({ heading, className, drawFirst }) => {
+    const rows = drawFirst(left);
+    left -= rows.length;
+    return drawSection(heading, className, rows);
+  });
 }
