@@ -105,7 +105,7 @@ export class Account {
     const places = tellUnsentPlaces(entityManager);
     if (!places.length) return true;
     const question = i18n.getSingular(
-      'You have unsent words, are you sure you want to logout? If you logout they will be lost.',
+      'You have unsent words or files, are you sure you want to logout? If you logout they will be lost.',
     );
     const text = [question, '', ...places].map(htmlOfText).join('<br>');
     return new Promise((resolve) => Alert.confirm(text, resolve, { isRisky: true, html: true }));

@@ -1,9 +1,9 @@
 import type { EntityStore } from '../../collection/entities';
 import { readDraft, writeDraft } from './drafts';
 
-type Field = 'subtask' | 'tag' | 'note' | 'noteBase' | 'comment' | 'taskName';
+type Field = 'subtask' | 'tag' | 'note' | 'noteBase' | 'comment' | 'files' | 'taskName';
 
-/** Texts that were typed into an input and not yet sent. All instances for one person hold the same ones. */
+/** What was typed or put into an input and not yet sent. All instances for one person hold the same ones. */
 export class Cache {
   readonly #entityManager: Pick<EntityStore, 'user'>;
 
@@ -18,6 +18,8 @@ export class Cache {
   /** What the draft of a note began from. */
   readonly getTaskNoteBaseCache = (taskId: string): string => this.#get('noteBase', taskId);
   readonly getTaskAddCommentCache = (entityId: string): string => this.#get('comment', entityId);
+  /** The attachments that wait beside a comment, as JSON. */
+  readonly getCommentFilesCache = (entityId: string): string => this.#get('files', entityId);
   readonly getAddTaskNameCache = (): string => this.#get('taskName');
 
   /** Without a text the draft is forgotten. */
@@ -28,6 +30,7 @@ export class Cache {
     this.#put(text && base, 'noteBase', taskId);
   };
   readonly updateTaskAddCommentCache = (entityId: string, text?: string): void => this.#put(text, 'comment', entityId);
+  readonly updateCommentFilesCache = (entityId: string, files?: string): void => this.#put(files, 'files', entityId);
   readonly updateAddTaskNameCache = (text?: string): void => this.#put(text, 'taskName');
 
   #get(field: Field, id = ''): string {

@@ -78,7 +78,7 @@ test('an emoji is told by the address of its picture; a file that is no picture 
   await closeAlert();
 });
 
-test('of two uploads only the later one counts, and its failure is told', async () => {
+test('of two uploads only the later one counts, and its failure is told; a choice after it counts more, also elsewhere', async () => {
   show();
   const done = vi.fn();
   const file = new Blob(['x'], { type: 'image/png' });
@@ -95,6 +95,16 @@ test('of two uploads only the later one counts, and its failure is told', async 
   expect(alertText()).toContain('could not be uploaded');
   expect(done).toHaveBeenCalledOnce();
   await closeAlert();
+
+  const fourth = upload('fourth');
+  avatar.remove();
+  new EditableAvatar(avatar).onSelectEmoji({ native: '🌱', colons: ':seedling:' });
+  requests[3]?.succeed();
+  await fourth;
+  const fifth = upload('fifth');
+  requests[4]?.succeed();
+  await fifth;
+  expect(done.mock.calls.slice(1)).toEqual([['fifth']]);
 });
 
 test('the progress of an upload goes when a later one can not begin, and with the avatar', async () => {

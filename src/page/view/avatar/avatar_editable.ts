@@ -33,6 +33,9 @@ interface EditableAvatarEvents {
   'event:avatar-changed': [picture?: string | Blob, isEmoji?: boolean];
 }
 
+/** By team or chat, also over the end of an editor: only the latest choice counts, however long an earlier picture takes to go up. */
+const choices = new WeakMap<UserGroup | Discussion, number>();
+
 /** The avatar of a team or group chat that people may change. The editor around it stores what they choose. */
 export class EditableAvatar extends View<EditableAvatarEvents> {
   readonly entityManager: EditableAvatarOptions['entityManager'];
@@ -41,8 +44,6 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
   readonly #progressEl: HTMLElement | undefined;
   readonly #pickerPlace = document.createElement('div');
   #picker: EmojiPicker | undefined;
-  /** Counts uploads: only the latest one tells anything. */
-  #uploads = 0;
 
   constructor({ entityManager, model, isNewGroup = false, avatarUploadProgressEl }: EditableAvatarOptions) {
     super();
@@ -52,7 +53,19 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     this.#progressEl = avatarUploadProgressEl;
     this.el.className = 'avatar-editable';
     this.listenTo(model, 'change:avatarUrl', () => this.requestRender());
+    this.on('event:avatar-changed', () => {
+      this.#choose();
+      this.#showProgress(undefined);
+    });
     this.own(() => this.#showProgress(undefined));
+  }
+
+  /** Answers whether it is still the latest choice. */
+  #choose(): () => boolean {
+    const { model } = this;
+    const choice = (choices.get(model) ?? 0) + 1;
+    choices.set(model, choice);
+    return () => choices.get(model) === choice;
   }
 
   /** A chat of two people shows the other one. */
@@ -173,7 +186,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
 
   /** Stores a picture where everyone may see it; `done` gets its address. */
   uploadAvatar(file: Blob, done: (url: string) => void, failed?: () => void): void {
-    const upload = ++this.#uploads;
+    const isLatest = this.#choose();
     const request = {
       filename: crypto.randomUUID(),
       filesize: file.size,
@@ -183,7 +196,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     };
     this.entityManager.getAPI().getUploadLocation(request, (answer) => {
       const { status, body } = answer;
-      if (upload !== this.#uploads || !this.entityManager.user) return;
+      if (!isLatest() || !this.entityManager.user) return;
       if (status === 200 && body?.url && body.form) {
         void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done, failed);
         return;
@@ -201,8 +214,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     done: (url: string) => void,
     failed?: () => void,
   ): Promise<void> {
-    const upload = ++this.#uploads;
-    const isLatest = (): boolean => upload === this.#uploads;
+    const isLatest = this.#choose();
     this.#showProgress(0);
     const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
       if (lengthComputable && isLatest()) this.#showProgress(loaded / total);

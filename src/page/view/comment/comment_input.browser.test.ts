@@ -5,6 +5,8 @@ import { startScreen } from '../../test_screen';
 import { aFile, aPicture, drop, holdUploads, paste } from '../attachment/test_uploads';
 import { editorCode, Input } from '../input/input';
 import { findMentionable } from '../input/mentionable';
+import { PendingAttachments } from '../input/pending_attachments';
+import { tellUnsentPlaces } from '../common/unsent_words';
 import { CommentInputView } from './comment_input';
 import { CommentInputView as PlainCommentInput } from './comment_input_paper';
 
@@ -40,7 +42,7 @@ test('a comment with a mention, an emoji and hostile text is sent by Enter, and 
   expect(field.hasPendingComment()).toBe(false);
 });
 
-test('a file that waits comes back with the next field, also one that is still on its way', async () => {
+test('a file that waits comes back with the next field, also one that is still on its way, and with the next start', async () => {
   const { screen, task, open } = await start();
   const next = holdUploads(screen);
   const first = open();
@@ -51,7 +53,14 @@ test('a file that waits comes back with the next field, also one that is still o
   expect(rowsOf(second)).toEqual(['plan.pdf']);
   upload.end();
   await expect.poll(() => second.composer.pending.isUploading).toBe(false);
+  const { entityManager } = screen;
+  const afterStart = new PendingAttachments(entityManager, { draftId: task.id });
+  expect([afterStart.rows, tellUnsentPlaces(entityManager)]).toMatchObject([
+    [{ filename: 'plan.pdf' }],
+    [expect.stringContaining('Buy wood')],
+  ]);
   await userEvent.keyboard('{Enter}');
+  expect(tellUnsentPlaces(entityManager)).toEqual([]);
   expect(task.get('attachments')).toMatchObject([{ filename: 'plan.pdf' }]);
   second.remove();
   expect(rowsOf(open())).toEqual([]);

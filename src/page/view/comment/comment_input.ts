@@ -69,7 +69,6 @@ export class CommentInputView extends View<CommentInputEvents> {
     return this.composer.hasPending;
   }
 
-  /** Unlike the text, these do not outlast the window. */
   hasPendingAttachments(): boolean {
     return this.composer.pending.size > 0;
   }

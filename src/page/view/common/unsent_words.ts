@@ -12,13 +12,13 @@ const mostNamed = 5;
 /** Names the draft of the next pulse, whichever pulse the person has by then. */
 export const pulseDraft = 'own-pulse';
 
-/** Where the signed-in person has left words that were not sent, as far as they can still get there: a line for each place. */
+/** Where the signed-in person has left words or files that were not sent, as far as they can still get there: a line for each place. */
 export function tellUnsentPlaces(store: EntityStore): string[] {
   const drafts = listDrafts(store.user?.id).map((draft) => draft.split(' '));
   const idsOf = (...fields: string[]): Set<string | undefined> =>
     new Set(drafts.flatMap(([field = '', id]) => (fields.includes(field) ? [id] : [])));
   // The field for comments shows them also to whoever may only read by now.
-  const [commented, edited] = [idsOf('comment'), idsOf('note', 'subtask', 'tag')];
+  const [commented, edited] = [idsOf('comment', 'files'), idsOf('note', 'subtask', 'tag')];
   // A comment may have been answered as well as changed.
   const isWritten = (item: Item): boolean =>
     (edited.has(item.id) || item.attributes.comments.some(({ _id }) => edited.has(_id) || commented.has(_id))) &&

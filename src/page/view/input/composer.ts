@@ -31,7 +31,7 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   sortsAttachments?: boolean;
 }
 
-/** By session and draft: what waits when an input goes, as at a change of tab, comes back with the next one for the same draft. */
+/** By session and draft: files that are still on their way when an input goes, as at a change of tab, come back with the next one. */
 const leftBehind = new WeakMap<object, Map<string, PendingAttachments>>();
 
 /** An input with the attachments that go with its text: chosen, dropped, pasted or drawn. It writes no entity. */
@@ -79,7 +79,8 @@ export class Composer extends View {
     );
     this.takeDropsOn(this.el);
     if (!draftId) return;
-    if (kept.delete(draftId)) this.#showPending();
+    kept.delete(draftId);
+    if (this.pending.size) this.#showPending();
     this.own(() => {
       if (this.pending.size) kept.set(draftId, this.pending);
     });

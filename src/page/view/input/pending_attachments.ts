@@ -1,4 +1,5 @@
 import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
+import { Cache } from '../../base/cache/cache';
 import { type Stamp, UploadAttachments, type UploadOptions, type UploadStore } from '../../sync/upload/attachments';
 import type { AttachmentDraft, AttachmentTaker } from '../attachment/sources';
 import type { PendingRow } from './pending_rows';
@@ -17,6 +18,13 @@ interface Pending extends PendingRow {
 /** Uploads come first, whatever their type. */
 const rankOf = ({ type }: Pending): number => ['DROPBOX', 'GOOGLE_DRIVE', 'LINK'].indexOf(type);
 
+interface PendingOptions {
+  /** Under this name they outlast the program, like the text beside them: a file once it is stored. */
+  draftId?: string | undefined;
+  pictureSizes?: PictureSizes;
+  sortsAttachments?: boolean;
+}
+
 /** The files and links that wait to go with the next text. A file is one of them from the moment it is chosen. */
 export class PendingAttachments implements AttachmentTaker {
   /** Set by whoever shows them now. */
@@ -25,8 +33,12 @@ export class PendingAttachments implements AttachmentTaker {
 
   constructor(
     private readonly entityManager: UploadStore,
-    private readonly options: { pictureSizes?: PictureSizes; sortsAttachments?: boolean } = {},
-  ) {}
+    private readonly options: PendingOptions = {},
+  ) {
+    const { draftId } = options;
+    const kept = draftId && new Cache({ entityManager }).getCommentFilesCache(draftId);
+    if (kept) this.addDrafts(JSON.parse(kept) as AttachmentDraft[]);
+  }
 
   get rows(): PendingRow[] {
     return this.#ordered();
@@ -58,6 +70,7 @@ export class PendingAttachments implements AttachmentTaker {
       uploader.upload(options, (_error, draft) => {
         if (draft) change({ draft, progress: undefined });
         else this.remove(item._id);
+        this.#keep();
         onEnd?.(draft !== undefined);
       });
     }
@@ -69,6 +82,7 @@ export class PendingAttachments implements AttachmentTaker {
       const _id = crypto.randomUUID();
       this.#items.set(_id, { _id, filename: draft.filename, type: draft.type, draft });
     }
+    this.#keep();
     this.onChange();
   }
 
@@ -77,18 +91,28 @@ export class PendingAttachments implements AttachmentTaker {
     const item = this.#items.get(id);
     if (!this.#items.delete(id)) return;
     item?.cancel?.abort();
+    this.#keep();
     this.onChange();
   }
 
   /** They have gone with their text. */
   clear(): void {
     this.#items.clear();
+    this.#keep();
     this.onChange();
   }
 
   /** Those that are ready, as they are stored. */
   getEntries(stamp: Stamp): AttachmentEntry[] {
     return this.#ordered().flatMap(({ _id, draft }) => (draft ? { ...draft, _id, ...stamp } : []));
+  }
+
+  #keep(): void {
+    const { draftId } = this.options;
+    if (!draftId) return;
+    const drafts = [...this.#items.values()].flatMap(({ draft }) => draft ?? []);
+    const { entityManager } = this;
+    new Cache({ entityManager }).updateCommentFilesCache(draftId, drafts.length ? JSON.stringify(drafts) : undefined);
   }
 
   #ordered(): Pending[] {

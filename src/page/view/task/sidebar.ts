@@ -66,7 +66,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
     return this;
   }
 
-  /** Files that wait in the comment field come back with its draft, but not after a restart: it is said once that they are unsent. */
+  /** Files that wait in the comment field come back with its draft, but nobody else has them: it is said once that they are unsent. */
   canClose(): boolean {
     const tab = this.getView('tab');
     if (this.#hasRefusedClosing || !(tab instanceof Feed) || !tab.hasPendingAttachments()) return true;
