@@ -118,7 +118,7 @@ export abstract class CollectionBoard<M extends QueriedBoard> extends Collection
   }
 
   orderByName(): this {
-    return this.sorted(({ attributes }) => attributes.name.toLowerCase());
+    return this.sortedByName(({ attributes }) => attributes.name);
   }
 
   /** Boards of this type come last. */

@@ -115,7 +115,7 @@ export class CollectionDiscussion extends Collection<Discussion> {
   }
 
   orderByDiscussionName(entityManager: EntityStore): this {
-    return this.sorted((discussion) => discussion.getDiscussionName(entityManager).name.toLowerCase());
+    return this.sortedByName((discussion) => discussion.getDiscussionName(entityManager).name);
   }
 
   orderByFavourite(entityManager: EntityStore): this {

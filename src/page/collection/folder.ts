@@ -37,7 +37,7 @@ export class CollectionFolder extends Collection<Folder, Collection<Folder, unkn
   }
 
   orderByName(): this {
-    return this.sorted((folder) => folder.getName().toLowerCase());
+    return this.sortedByName((folder) => folder.getName());
   }
 
   /** The newest first. */

@@ -28,7 +28,7 @@ export class CollectionGroup extends Collection<Group> {
   }
 
   orderByName(): this {
-    return this.sorted(({ attributes }) => attributes.name.toLowerCase());
+    return this.sortedByName(({ attributes }) => attributes.name);
   }
 
   /** Categories without a position come last. */

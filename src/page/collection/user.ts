@@ -37,7 +37,7 @@ export class CollectionUser extends Collection<User> {
   }
 
   orderByFullname(): this {
-    return this.sorted((user) => user.get('fullname').toLowerCase());
+    return this.sortedByName((user) => user.get('fullname'));
   }
 
   /** The latest first, then the signed-in user, then everybody who is no contact or was never dealt with. */

@@ -22,7 +22,7 @@ export class CollectionUserGroup extends Collection<UserGroup> {
   }
 
   orderByName(): this {
-    return this.sorted((group) => group.get('name').toLowerCase());
+    return this.sortedByName((group) => group.get('name'));
   }
 
   orderByCreatedAt(): this {

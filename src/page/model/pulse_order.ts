@@ -1,5 +1,5 @@
 import type { EntityStore } from '../collection/entities';
-import { sortedByKey } from '../base/halvoran/collection';
+import { sortedByKey, sortedByName } from '../base/halvoran/collection';
 
 /**
  * How lists of the pulse show people: the signed-in user, then whoever wrote today, the latest first, then the others by name.
@@ -17,7 +17,7 @@ export function inPulseOrder<E extends { userId: string }>(
   const firstOfToday = messages.findLastIndex((message) => !message.isCreatedAtToday()) + 1;
   for (const message of messages.slice(firstOfToday)) latest.set(message.get('createdBy'), message.getCreatedAt());
   const others = members.filter(({ userId }) => userId !== ownId && users.has(userId));
-  const byName = sortedByKey(others, ({ userId }) => users.get(userId)?.get('fullname').toLowerCase());
+  const byName = sortedByName(others, ({ userId }) => users.get(userId)?.get('fullname') ?? '');
   const own = members.filter(({ userId }) => userId === ownId).slice(0, 1);
   return [...own, ...sortedByKey(byName, ({ userId }) => latest.get(userId), true)];
 }

@@ -3,7 +3,7 @@ import { type ArgumentsOf, Dispatcher, type Source } from './emitter';
 import { Index, type IndexRule } from './index_by';
 import type { ModelOwner } from './model';
 import { currentOrigin, type Origin, settle, willSettle } from './settle';
-import { type SortKey, Sorting } from './sorting';
+import { sortedByName, type SortKey, Sorting } from './sorting';
 
 /** What a collection needs of the models that it holds; every `Model` has it. */
 export interface Member extends Source<unknown> {
@@ -43,7 +43,7 @@ export type CollectionEvents<M extends Member> = {
   settled: [changes: Settled<M>];
 } & { [K in keyof M['__events']]: M['__events'][K] };
 
-export { sortedByKey, type SortKey } from './sorting';
+export { sortedByKey, sortedByName, type SortKey } from './sorting';
 
 /** What makes a collection live: it finds by id, hears its models and keeps indexes. A query result has none of it. */
 interface Live<M extends Member> {
@@ -319,6 +319,10 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     made.#list = undefined;
     made.#sorting = (this.#sorting ?? new Sorting(this.models)).by(keyOf, isDescending);
     return made;
+  }
+
+  protected sortedByName(nameOf: (model: M) => string): this {
+    return this.result(sortedByName(this.models, nameOf));
   }
 
   /** By the places that people gave, as `inListOrder` has it. Like any order it is only worked out when the result is read. */

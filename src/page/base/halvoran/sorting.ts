@@ -58,3 +58,12 @@ function compare(a: Key, b: Key, sign: 1 | -1): number {
 /** Stable; numbers and texts by code, models without a key last, also when descending. */
 export const sortedByKey = <M>(models: readonly M[], keyOf: (model: M) => SortKey, isDescending = false): M[] =>
   new Sorting(models).by(keyOf, isDescending).run();
+
+/** Ä stands beside A, and "Week 10" behind "Week 9". Case makes no difference, as everywhere in the program. */
+const { compare: compareNames } = new Intl.Collator(undefined, { sensitivity: 'accent', numeric: true });
+
+/** The order of names in all lists, as a dictionary has it. Equal names keep their order. */
+export const sortedByName = <M>(models: Iterable<M>, nameOf: (model: M) => string): M[] =>
+  Array.from(models, (model) => ({ model, name: nameOf(model) }))
+    .sort((a, b) => compareNames(a.name, b.name))
+    .map(({ model }) => model);

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { ViewComponent } from '../../base/halvoran/component';
+import { sortedByName } from '../../base/halvoran/sorting';
 import type { EntityStore } from '../../collection/entities';
 import { closePopupOf, openPopup } from '../../kit/popover';
 import { type AnyBoard, kindOf } from '../board/kinds';
@@ -61,11 +62,12 @@ export class BoardPicker extends ViewComponent<BoardPickerProps> {
     const { entityManager, activeEntity } = this.props;
     const { user } = entityManager;
     if (!user) return { all: [], recent: [] };
-    const all = [
+    const boards = [
       ...entityManager.getCollection('PAPER').getActivePapers(user),
       ...entityManager.getCollection('PROJECT').getActiveProjects(user),
       ...entityManager.getCollection('PROJECT_BOARD').getActiveProjectBoards(user),
-    ].toSorted((a, b) => a.getName().localeCompare(b.getName()));
+    ];
+    const all = sortedByName(boards, (board) => board.getName());
     const openedAt = (board: AnyBoard): number => board.getLastOpenedAtTimestamp(entityManager);
     const recent = all
       .filter((board) => board !== activeEntity && openedAt(board))

@@ -6,6 +6,7 @@ import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { drawAnimation } from '../../base/animation_data/animation_data';
 import { Events } from '../../base/halvoran/events';
+import { sortedByKey, sortedByName } from '../../base/halvoran/sorting';
 import { View } from '../../base/halvoran/view';
 import { webAddressOf } from '../../base/text/web_address';
 import { debounce } from '../../base/timing/debounce';
@@ -50,12 +51,10 @@ export function findAttachments(
   searchText: string,
   sortBy: SortBy,
 ): AttachmentEntry[] {
-  const nameOf = ({ filename }: AttachmentEntry): string => filename.toLowerCase();
-  return entries
-    .filter((entry) => containsSubString(entry.filename, searchText))
-    .toSorted((a, b) =>
-      sortBy === 'recent' ? Date.parse(b.addedAt) - Date.parse(a.addedAt) : nameOf(a).localeCompare(nameOf(b)),
-    );
+  const found = entries.filter((entry) => containsSubString(entry.filename, searchText));
+  return sortBy === 'recent'
+    ? sortedByKey(found, ({ addedAt }) => Date.parse(addedAt), true)
+    : sortedByName(found, ({ filename }) => filename);
 }
 
 /** The name of the tab that holds them. */

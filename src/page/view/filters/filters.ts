@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { Settled } from '../../base/halvoran/collection';
+import { sortedByName } from '../../base/halvoran/sorting';
 import { View } from '../../base/halvoran/view';
 import { debounce } from '../../base/timing/debounce';
 import { oncePerFrame } from '../../base/timing/throttle';
@@ -259,7 +260,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
         return this.#selection.valuesOf(kind).map(plain);
       case 'tags': {
         const tags = new Set([user?.get('tags') ?? [], ...entityManager.getCollection('TASK').pluck('tags')].flat());
-        return [...tags].sort((a, b) => a.localeCompare(b)).map(plain);
+        return sortedByName(tags, String).map(plain);
       }
       case 'projects': {
         const boards = user ? entityManager.getCollection('PROJECT').getActiveProjects(user).models : [];

@@ -27,12 +27,12 @@ const spell = (entries: readonly FolderTreeEntry[] = []): string =>
   entries.map(({ entityId, children }) => entityId + (children?.length ? `(${spell(children)})` : '')).join(' ');
 
 test.each<[Sort, SortDirection, string]>([
-  ['ALPHABETICAL', 'ASC', 'Star Plain alpha Alpha Beta'],
-  ['ALPHABETICAL', 'DESC', 'Star Plain Beta Alpha alpha'],
-  ['RECENTLY_OPENED', 'ASC', 'Star Plain Alpha Beta alpha'],
-  ['RECENTLY_OPENED', 'DESC', 'Star Plain alpha Beta Alpha'],
-  ['RECENTLY_CREATED', 'ASC', 'Star Plain alpha Beta Alpha'],
-  ['RECENTLY_UPDATED', 'ASC', 'Star Plain Beta alpha Alpha'],
+  ['ALPHABETICAL', 'ASC', 'Star Plain alpha Alpha Äste Beta'],
+  ['ALPHABETICAL', 'DESC', 'Star Plain Beta Äste Alpha alpha'],
+  ['RECENTLY_OPENED', 'ASC', 'Star Plain Alpha Beta alpha Äste'],
+  ['RECENTLY_OPENED', 'DESC', 'Star Plain Äste alpha Beta Alpha'],
+  ['RECENTLY_CREATED', 'ASC', 'Star Plain Äste alpha Beta Alpha'],
+  ['RECENTLY_UPDATED', 'ASC', 'Star Plain Beta alpha Alpha Äste'],
 ])('sorted %s %s, favourites come before folders and these before boards', async (sortBy, direction, names) => {
   const screen = await startScreen({
     user: {
@@ -45,6 +45,7 @@ test.each<[Sort, SortDirection, string]>([
     screen.aBoard('PAPER', { _id: 'b', name: 'Beta', createdAt: day(2), lastUpdatedAt: day(9) }),
     screen.aBoard('PROJECT', { name: 'alpha', createdAt: day(3) }),
     screen.aBoard('PROJECT_BOARD', { _id: 'c', name: 'Alpha', createdAt: day(1) }),
+    screen.aBoard('PAPER', { name: 'Äste', createdAt: day(4) }),
     screen.put('FOLDER', { _id: 'plain', name: 'Plain' }),
     screen.put('FOLDER', { _id: 'star', name: 'Star' }),
   ];

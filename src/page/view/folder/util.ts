@@ -1,7 +1,7 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
 import type { FolderDocumentRef } from '../../../shared/protocol/fields/folder';
 import type { UserSettings } from '../../../shared/protocol/fields/user';
-import { sortedByKey } from '../../base/halvoran/collection';
+import { sortedByKey, sortedByName } from '../../base/halvoran/collection';
 import type { EntityStore } from '../../collection/entities';
 import { Folder } from '../../model/folder';
 import { isBoardKind } from '../../model/user_boards';
@@ -19,6 +19,7 @@ import { buildFolderTree } from './tree';
 
 /** What a folder can hold. */
 export type Filed = AnyBoard | Folder;
+
 export type Sort = NonNullable<UserSettings['folderSortBy']>;
 export type SortDirection = NonNullable<UserSettings['folderSortDirection']>;
 
@@ -37,16 +38,12 @@ export function getModelsFromEntities(entityManager: EntityStore, refs: readonly
   return [...models];
 }
 
-/** Ä stands beside A, and "Week 10" behind "Week 9". */
-const { compare } = new Intl.Collator(undefined, { numeric: true });
-
-const sortKeys: Readonly<
-  Record<Exclude<Sort, 'ALPHABETICAL'>, (model: Filed, entityManager: EntityStore) => string | number>
-> = {
-  RECENTLY_OPENED: (model, entityManager) => model.getLastOpenedAtTimestamp(entityManager),
-  RECENTLY_CREATED: (model) => model.getCreatedAtTimestamp(),
-  RECENTLY_UPDATED: (model) => model.getLastUpdatedAtTimestamp(),
-};
+const sortKeys: Readonly<Record<Exclude<Sort, 'ALPHABETICAL'>, (model: Filed, entityManager: EntityStore) => number>> =
+  {
+    RECENTLY_OPENED: (model, entityManager) => model.getLastOpenedAtTimestamp(entityManager),
+    RECENTLY_CREATED: (model) => model.getCreatedAtTimestamp(),
+    RECENTLY_UPDATED: (model) => model.getLastUpdatedAtTimestamp(),
+  };
 
 /** Favourite folders, other folders, boards. Rising, the latest come first. */
 export function sortModels<M extends Filed>(
@@ -57,7 +54,7 @@ export function sortModels<M extends Filed>(
 ): M[] {
   const sorted =
     sortBy === 'ALPHABETICAL'
-      ? models.toSorted((a, b) => compare(a.getName(), b.getName()))
+      ? sortedByName(models, (model) => model.getName())
       : Object.hasOwn(sortKeys, sortBy)
         ? sortedByKey(models, (model) => sortKeys[sortBy](model, entityManager))
         : models;

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../shared/i18n/current';
+import { sortedByName } from '../../base/halvoran/sorting';
 import { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { User } from '../../model/user';
@@ -28,9 +29,7 @@ function readContacts(contacts: readonly { email?: string; fullname?: string }[]
     user.marks.isEmailInvite = true;
     return user;
   });
-  return people.toSorted((a, b) =>
-    a.get('fullname').localeCompare(b.get('fullname'), undefined, { sensitivity: 'accent' }),
-  );
+  return sortedByName(people, (user) => user.get('fullname'));
 }
 
 /** The person's Google contacts, of which several can be chosen. It stands in the dialog of its owner. */

@@ -1,3 +1,4 @@
+import { sortedByName } from '../../base/halvoran/sorting';
 import type { EntityStore } from '../../collection/entities';
 import type { TokenOption } from '../../kit/token_input';
 import type { User } from '../../model/user';
@@ -33,8 +34,7 @@ export function findOffers(options: OfferOptions): Offer[] {
   if (store.user && allowInvitingLoggedInUser) contactIds.add(store.user.id);
   const contacts = (showUsers ? store.getCollection('USER').filterByIds([...contactIds]) : [])
     .filter(isOffered)
-    .map((user): Offer => ({ id: user.id, name: user.getDisplayName(), group: 'contact', users: [user] }))
-    .toSorted((a, b) => a.name.localeCompare(b.name));
+    .map((user): Offer => ({ id: user.id, name: user.getDisplayName(), group: 'contact', users: [user] }));
 
   const members = new Set(model?.getSortedMemberUserIds());
   const excludedTeams = new Set(options.getUserGroupsToExclude?.());
@@ -44,5 +44,5 @@ export function findOffers(options: OfferOptions): Offer[] {
     if (excludedTeams.has(team) || !users.length) return [];
     return [{ id: team.id, name: team.get('name'), group: 'user_group', users, team }];
   });
-  return [...contacts, ...teams];
+  return [...sortedByName(contacts, ({ name }) => name), ...teams];
 }

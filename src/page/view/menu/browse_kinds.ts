@@ -1,7 +1,7 @@
 import { containsSubString } from '../../base/text/util';
 import { updatePatch } from '../../../shared/derive/change';
 import { i18n } from '../../../shared/i18n/current';
-import { sortedByKey } from '../../base/halvoran/collection';
+import { sortedByKey, sortedByName } from '../../base/halvoran/collection';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import { getDefaultPermissions, hasPermission } from '../../model/permissions/permissions';
@@ -59,15 +59,17 @@ export function arrangeBoards(
   boards: readonly BrowsedBoard[],
   state: ListState,
 ): readonly BrowsedBoard[] {
-  const keys: Record<BrowseSort, (board: BrowsedBoard) => string | number> = {
+  const keys: Record<Exclude<BrowseSort, 'alphabetical'>, (board: BrowsedBoard) => number> = {
     opened: (board) => board.getLastOpenedAtTimestamp(store),
     updated: (board) => board.getLastUpdatedAtTimestamp(),
     created: (board) => board.getCreatedAtTimestamp(),
-    alphabetical: (board) => board.getName().toLowerCase(),
     manual: () => 0,
   };
   const found = boards.filter((board) => containsSubString(board.getName(), state.searchTerms));
-  const sorted = sortedByKey(found, keys[state.sortBy]);
+  const sorted =
+    state.sortBy === 'alphabetical'
+      ? sortedByName(found, (board) => board.getName())
+      : sortedByKey(found, keys[state.sortBy]);
   return state.sortOrder === 'desc' ? sorted.toReversed() : sorted;
 }
 

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { sortedByKey } from '../../base/halvoran/collection';
+import { sortedByName } from '../../base/halvoran/collection';
 import { View } from '../../base/halvoran/view';
 import { User } from '../../model/user';
 import type { UserGroup } from '../../model/user_group';
@@ -32,8 +32,8 @@ export class MainHeaderContent extends View {
   /** The teams, then oneself, then the others by name. */
   getEntities(): (UserGroup | User)[] {
     const { entityManager, discussion } = this.options;
-    const people = sortedByKey(discussion.getMemberUsers(entityManager), (user) =>
-      user === entityManager.user ? '' : user.get('fullname').toLowerCase(),
+    const people = sortedByName(discussion.getMemberUsers(entityManager), (user) =>
+      user === entityManager.user ? '' : user.get('fullname'),
     );
     return [...pulseTeams(entityManager, discussion), ...people];
   }

@@ -105,7 +105,7 @@ export function drawFolder(form: SettingsForm): TemplateResult {
     name: 'folder',
     label: i18n.getSingular('Folder'),
     value: board.getFolder(store)?.id ?? '',
-    values: ['', ...folders.models.map(({ id }) => id).toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))],
+    values: ['', ...folders.orderByName().pluck('_id')],
     textOf: nameOf,
     write: (id) => moveToFolder(store, [board], folders.get(id)),
   });

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import type { CloudFolder, CloudMap } from '../../../../shared/protocol/routes';
 import { Alert } from '../../../base/alert/alert';
+import { sortedByKey, sortedByName } from '../../../base/halvoran/sorting';
 import { containsSubString } from '../../../base/text/util';
 import type { ApiResult } from '../../../sync/service_types';
 
@@ -28,11 +29,8 @@ export interface ListOrder {
 /** Ascending means from A to Z, or the newest first. */
 export function listedMaps(maps: readonly CloudMap[], { searchText, sortBy, sortOrder }: ListOrder): CloudMap[] {
   const timeOf = ({ lastModified }: CloudMap): number => new Date(lastModified).getTime() || 0;
-  const sorted = maps
-    .filter(({ filename }) => containsSubString(filename, searchText))
-    .toSorted((a, b) =>
-      sortBy === 'name' ? a.filename.toLowerCase().localeCompare(b.filename.toLowerCase()) : timeOf(b) - timeOf(a),
-    );
+  const found = maps.filter(({ filename }) => containsSubString(filename, searchText));
+  const sorted = sortBy === 'name' ? sortedByName(found, ({ filename }) => filename) : sortedByKey(found, timeOf, true);
   return sortOrder === 'desc' ? sorted.toReversed() : sorted;
 }
 

@@ -1,16 +1,17 @@
 import { html, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
+import { sortedByName } from '../../../base/halvoran/sorting';
 import type { PaperItem } from '../../../model/paper_item';
 import type { ContextMenuItems } from '../../component_kit/context_menu';
 import type { PaperView } from '../paper';
 
 /** The categories that have something in them, by name. */
 export function findCategories({ paperItems, model }: PaperView): PaperItem[] {
-  return paperItems
+  const used = paperItems
     .filterByPaperIdAndType(model.id, 'category')
-    .models.filter((category) => category.getCategoryMembers().some((id) => paperItems.get(id)))
-    .toSorted((a, b) => a.getText().localeCompare(b.getText()));
+    .models.filter((category) => category.getCategoryMembers().some((id) => paperItems.get(id)));
+  return sortedByName(used, (category) => category.getText());
 }
 
 const drawName = (category: PaperItem): TemplateResult =>

@@ -4,6 +4,7 @@ import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { searchable } from '../../../../shared/search_text';
 import { Cache } from '../../../base/cache/cache';
 import { slot } from '../../../base/halvoran/slot';
+import { sortedByName } from '../../../base/halvoran/sorting';
 import { singularMarkup } from '../../../base/i18n/markup';
 import { track } from '../../../base/tracking/tracking';
 import { TokenInput } from '../../../kit/token_input';
@@ -82,7 +83,7 @@ export class TaskTags extends TaskField<{ 'event:token-input-blur': [] }> {
     const canEdit = this.context.can(right);
     const tags = task.get('tags');
     const known = new Set([...tags, ...(entityManager.user?.get('tags') ?? [])]);
-    input.setOptions([...known].sort((a, b) => a.localeCompare(b)).map(optionOf));
+    input.setOptions(sortedByName(known, String).map(optionOf));
     input.setItems(tags);
     input.setDisabled(!canEdit);
     if (!canEdit) input.input.value = '';

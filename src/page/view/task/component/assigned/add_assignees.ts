@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
 import { splitTextToEmails } from '../../../../base/email/email';
 import { settle } from '../../../../base/halvoran/settle';
+import { sortedByName } from '../../../../base/halvoran/sorting';
 import { singularMarkup } from '../../../../base/i18n/markup';
 import { isEmail } from '../../../../base/text/validation';
 import { TokenInput } from '../../../../kit/token_input';
@@ -88,7 +89,8 @@ export class AddAssignees extends TaskField<{ 'event:invite': [emails: string[]]
       team,
       users: team.getSortedMemberUserIds().flatMap((id) => free.get(id) ?? []),
     }));
-    return [...people, ...teams].filter(({ users }) => users.length).sort((a, b) => a.name.localeCompare(b.name));
+    const candidates = [...people, ...teams].filter(({ users }) => users.length);
+    return sortedByName(candidates, ({ name }) => name);
   }
 
   #makeAddress(text: string): Candidate | undefined {
