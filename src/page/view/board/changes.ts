@@ -7,6 +7,7 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
 import { createEvent } from '../../base/analytics/analytics';
+import { settle } from '../../base/halvoran/settle';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
 import { getPermissionReason } from '../../model/permissions/permissions';
@@ -59,14 +60,38 @@ function archiveQuestion(kind: BoardKind, isArchived: boolean): string {
   }
 }
 
-export async function archiveBoard(store: EntityStore, board: AnyBoard, isArchived: boolean): Promise<boolean> {
-  const isDue = (): boolean => !board.isDeleted() && board.isArchived() !== isArchived && mayArchive(board);
-  const kind = kindOf(board);
-  if (!isDue() || !(await confirm(archiveQuestion(kind, isArchived))) || !isDue()) return false;
+const isDue = (board: AnyBoard, isArchived: boolean): boolean =>
+  !board.isDeleted() && board.isArchived() !== isArchived && mayArchive(board);
+
+function setArchived(store: EntityStore, board: AnyBoard, isArchived: boolean): void {
   if (isArchived) sendWebEvent('Project', 'Archive');
-  else sendWebEvent(boardNames[kind].category, 'Unarchive');
+  else sendWebEvent(boardNames[kindOf(board)].category, 'Unarchive');
   board.updateArchived(store, isArchived);
+}
+
+export async function archiveBoard(store: EntityStore, board: AnyBoard, isArchived: boolean): Promise<boolean> {
+  if (!isDue(board, isArchived) || !(await confirm(archiveQuestion(kindOf(board), isArchived)))) return false;
+  if (!isDue(board, isArchived)) return false;
+  setArchived(store, board, isArchived);
   return true;
+}
+
+/** Those that the person may archive, after one question. */
+export async function archiveBoards(store: EntityStore, boards: readonly AnyBoard[]): Promise<void> {
+  const findDue = (): AnyBoard[] => boards.filter((board) => isDue(board, true));
+  const due = findDue();
+  const [first, another] = due;
+  if (!first) return;
+  if (!another) {
+    await archiveBoard(store, first, true);
+    return;
+  }
+  const question = i18n.getPlural(
+    'Are you sure you want to archive 1 board?',
+    'Are you sure you want to archive {{count}} boards?',
+    { count: due.length },
+  );
+  if (await confirm(question)) settle(() => findDue().forEach((board) => setArchived(store, board, true)));
 }
 
 export async function deleteBoard(store: EntityStore, board: AnyBoard): Promise<boolean> {

@@ -20,6 +20,7 @@ import { Paging } from './paging';
 import {
   directionOf,
   type EntityFunc,
+  filedDrag,
   type Filed,
   type Filter,
   filterModels,
@@ -94,8 +95,11 @@ export class FolderList extends View<FolderListEvents> {
           return model !== undefined && !model.isDeleted();
         },
         grip: { x: -12, y: -8 },
-        makeHelper: (row) => makeHelper(row, row.matches('.selected') ? selection.documents.length : 1),
-        onStart: ({ item }) => item.classList.add('dragging'),
+        makeHelper: (row) => makeHelper(row, this.#takenWith(row).length),
+        onStart: (drag) => {
+          filedDrag.carry(drag, this.#takenWith(drag.item));
+          drag.item.classList.add('dragging');
+        },
         onStep: (drag) => drag.hit instanceof HTMLElement && scrollAtEdge(drag.hit, drag, 'vertical'),
         onEnd: ({ item }) => item.classList.remove('dragging'),
       }),
@@ -168,6 +172,14 @@ export class FolderList extends View<FolderListEvents> {
     return this.#shown.get(el.closest('li')?.dataset['id']);
   }
 
+  /** A ticked board takes the others along. */
+  #takenWith(row: HTMLElement): Filed[] {
+    const { entityManager, selection } = this.#options;
+    const model = this.#modelOf(row);
+    if (!model) return [];
+    return this.#selectedIds.has(model.id) ? getModelsFromEntities(entityManager, selection.documents) : [model];
+  }
+
   #onClick(event: MouseEvent): void {
     const { target } = event;
     const model = target instanceof Element && this.#modelOf(target);
@@ -233,9 +245,11 @@ function makeHelper(row: HTMLElement, count: number): HTMLElement {
   for (const part of [row.querySelector('.board-kind, .icon-folder'), row.querySelector('.name')]) {
     if (part) helper.append(part.cloneNode(true));
   }
-  if (count > 1)
-    helper.append(
-      Object.assign(document.createElement('span'), { className: 'badge calm', textContent: String(count) }),
-    );
+  if (count > 1) {
+    const badge = document.createElement('span');
+    badge.className = 'badge calm';
+    badge.textContent = String(count);
+    helper.append(badge);
+  }
   return helper;
 }

@@ -3,6 +3,7 @@ import type { FolderDocumentRef } from '../../../shared/protocol/fields/folder';
 import type { UserSettings } from '../../../shared/protocol/fields/user';
 import { sortedByKey, sortedByName } from '../../base/halvoran/collection';
 import type { EntityStore } from '../../collection/entities';
+import { dragKind } from '../../kit/drag/drag_data';
 import { Folder } from '../../model/folder';
 import { isBoardKind } from '../../model/user_boards';
 import { type AnyBoard, kindOf } from '../board/kinds';
@@ -19,6 +20,9 @@ import { buildFolderTree } from './tree';
 
 /** What a folder can hold. */
 export type Filed = AnyBoard | Folder;
+
+/** Rows of the home, on their way to a folder, the archive or the templates. */
+export const filedDrag = dragKind<readonly Filed[]>();
 
 export type Sort = NonNullable<UserSettings['folderSortBy']>;
 export type SortDirection = NonNullable<UserSettings['folderSortDirection']>;

@@ -1,8 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
-import { folderDocumentTypes } from '../../../shared/protocol/fields/folder';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
-import { settle } from '../../base/halvoran/settle';
 import type { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
 import { drags, type DragSession, tellTooLate } from '../../kit/drag/drag';
@@ -11,114 +9,85 @@ import { Folder } from '../../model/folder';
 import { lookupPermission } from '../../model/permissions/permissions';
 import type { ShellEntityManager } from '../app/contracts';
 import { saveAsTemplate } from '../board/actions';
-import { archiveBoard, mayArchive } from '../board/changes';
+import { archiveBoards, mayArchive } from '../board/changes';
 import { type AnyBoard, kindOf, pathOn } from '../board/kinds';
 import { moveToFolder } from '../board/move_to_folder';
-import type { FolderSelection } from '../folder/bus_events';
 import { isValidFolderDrop, linkFolders } from '../folder/tree';
-import { type Filed, getModelsFromEntities, isValidDocumentDrop } from '../folder/util';
+import { type Filed, filedDrag, isValidDocumentDrop } from '../folder/util';
 
-const sources = '.folder-list-item, .document-list-item';
 /** `data-drop` is "archive", "templates" or "folder"; a folder without `data-folder-id` is the top of the tree. */
 const targets = '[data-drop]';
 
 /** Carries out what is dropped on folders, the archive and the templates within the view, and shows beforehand who would take it. */
 export function followDrops(view: Pick<View, 'el' | 'own' | 'listenTo'>, entityManager: ShellEntityManager): void {
   const { el } = view;
-  let ticked: FolderSelection['documents'] = [];
-  view.listenTo(Events, 'folders:change:selection', ({ documents }) => (ticked = documents));
+  const taken = (drag: DragSession): readonly Filed[] => filedDrag.of(drag) ?? [];
   view.listenTo(drags, 'start', (drag) => {
-    const model = findDragged(entityManager, drag);
-    if (!model) return;
-    const isFit = judgeTargets(entityManager, model);
-    for (const target of el.querySelectorAll<HTMLElement>(targets))
-      target.classList.toggle('droppable-active', isFit(target));
+    const models = taken(drag);
+    const isFit = judgeTargets(entityManager, models);
+    for (const target of models.length ? el.querySelectorAll<HTMLElement>(targets) : [])
+      target.classList.toggle(
+        'droppable-active',
+        models.some((model) => isFit(model, target)),
+      );
   });
   view.listenTo(drags, 'end', () => {
     for (const target of el.querySelectorAll('.droppable-active')) target.classList.remove('droppable-active');
   });
   view.own(
     makeDropTarget(el, {
-      accept: sources,
+      accept: filedDrag,
       targets,
       // Judged anew: it may have come onto the screen, or things may have moved, since the drag began.
       onOver: (drag, target) => {
-        const model = findDragged(entityManager, drag);
-        const isFit =
-          model !== undefined && target instanceof HTMLElement && judgeTargets(entityManager, model)(target);
-        target.classList.toggle('droppable-hover', isFit);
+        const isFit = judgeTargets(entityManager, taken(drag));
+        const isTaken = target instanceof HTMLElement && taken(drag).some((model) => isFit(model, target));
+        target.classList.toggle('droppable-hover', isTaken);
       },
       onOut: (_drag, target) => target.classList.remove('droppable-hover'),
-      onDrop: (drag, target) => {
-        const model = findDragged(entityManager, drag);
-        if (!model || !(target instanceof HTMLElement)) return;
-        // A ticked board takes the others along.
-        const isTicked = drag.item.matches('.selected');
-        handleDrop(entityManager, model, target, isTicked ? getModelsFromEntities(entityManager, ticked) : [model]);
-      },
+      onDrop: (drag, target) => target instanceof HTMLElement && handleDrop(entityManager, taken(drag), target),
     }),
   );
 }
 
-function findDragged(entityManager: EntityStore, { item }: DragSession): Filed | undefined {
-  const { entityType, entityId } = item.dataset;
-  const kind = folderDocumentTypes.find((each) => each === entityType);
-  return kind && item.matches(sources) ? entityManager.getCollection(kind).get(entityId) : undefined;
-}
-
-function judgeTargets(entityManager: EntityStore, model: Filed): (target: HTMLElement) => boolean {
-  if (model instanceof Folder) {
-    const folders = linkFolders(entityManager);
-    return ({ dataset }) => dataset['drop'] === 'folder' && isValidFolderDrop(folders, model.id, dataset['folderId']);
-  }
-  return ({ dataset: { drop, folderId } }) => {
+/** Of several boards each goes where it can. */
+function judgeTargets(
+  entityManager: EntityStore,
+  models: readonly Filed[],
+): (model: Filed, target: HTMLElement) => boolean {
+  const folders = models.some((model) => model instanceof Folder) ? linkFolders(entityManager) : undefined;
+  return (model, { dataset: { drop, folderId } }) => {
+    if (model.isDeleted()) return false;
+    if (model instanceof Folder)
+      return drop === 'folder' && folders !== undefined && isValidFolderDrop(folders, model.id, folderId);
     if (drop === 'archive') return !model.isArchived() && mayArchive(model);
-    if (drop === 'templates') return model.attributes.type !== 'TEMPLATE';
+    // Each template is named in a dialog.
+    if (drop === 'templates') return models.length === 1 && model.attributes.type !== 'TEMPLATE';
     return folderId
       ? isValidDocumentDrop(entityManager, model, folderId)
       : model.getFolder(entityManager) !== undefined;
   };
 }
 
-function handleDrop(
-  entityManager: ShellEntityManager,
-  model: Filed,
-  target: HTMLElement,
-  carried: readonly Filed[],
-): void {
+function handleDrop(entityManager: ShellEntityManager, models: readonly Filed[], target: HTMLElement): void {
   const { drop, folderId } = target.dataset;
+  const isFit = judgeTargets(entityManager, models);
+  const fit = models.filter((model) => isFit(model, target));
+  const boards = fit.filter((model): model is AnyBoard => !(model instanceof Folder));
+  const [board] = boards;
   if (drop === 'folder') {
     const folder = entityManager.getCollection('FOLDER').get(folderId);
-    const isFit = judgeTargets(entityManager, model)(target) && (folder !== undefined || !folderId);
-    if (isFit) {
-      if (carried.length > 1) Events.trigger('folders:clear:selection');
-      moveToFolder(entityManager, carried, folder);
+    if (fit.length && (folder !== undefined || !folderId)) {
+      if (models.length > 1) Events.trigger('folders:clear:selection');
+      moveToFolder(entityManager, fit, folder);
     } else if (target.classList.contains('droppable-active')) tellTooLate();
-  } else if (model instanceof Folder) return;
-  else if (drop === 'archive' && carried.length > 1) archiveAll(entityManager, carried);
-  else if (drop === 'archive') archive(entityManager, model);
-  else if (model.attributes.type !== 'TEMPLATE') void saveAsTemplate(entityManager, model);
-}
-
-function archive(entityManager: EntityStore, board: AnyBoard): void {
-  const { reason } = lookupPermission(pathOn(board, 'update/archived'), board.attributes.permissions);
-  if (reason === `${kindOf(board)}_TYPE`)
+  } else if (drop === 'templates') {
+    if (board) void saveAsTemplate(entityManager, board);
+  } else if (board) void archiveBoards(entityManager, boards);
+  else if (models.some(isOfProduct))
     Alert.error(i18n.getSingular('This is an Zuvo Template which cannot be archived.'));
-  else if (!board.isArchived()) void archiveBoard(entityManager, board, true);
 }
 
-function archiveAll(entityManager: EntityStore, models: readonly Filed[]): void {
-  const boards = models.filter(
-    (model): model is AnyBoard => !(model instanceof Folder) && !model.isArchived() && mayArchive(model),
-  );
-  const { length: count } = boards;
-  const question = i18n.getPlural(
-    'Are you sure you want to archive 1 board?',
-    'Are you sure you want to archive {{count}} boards?',
-    { count },
-  );
-  const answer = (isConfirmed: boolean): void => {
-    if (isConfirmed) settle(() => boards.forEach((board) => board.updateArchived(entityManager, true)));
-  };
-  if (count) Alert.confirm(question, answer);
-}
+const isOfProduct = (model: Filed): boolean =>
+  !(model instanceof Folder) &&
+  lookupPermission(pathOn(model, 'update/archived'), model.attributes.permissions).reason === `${kindOf(model)}_TYPE`;

@@ -117,19 +117,24 @@ test('boards are ticked into a new folder, dragged out and to the archive, and o
   await expect.poll(() => [textsOf('h1'), boards().toSorted()]).toEqual([['Folders'], ['A', 'C']]);
 });
 
-test('a ticked board takes the others along when it is dragged', async () => {
+test('a ticked board takes the others along when it is dragged, each to where it can go', async () => {
   const { screen } = await start();
   const [a, b] = [screen.aBoard('PAPER', { name: 'A' }), screen.aBoard('PAPER', { name: 'B' })] as const;
+  const theirs = screen.aBoard('PAPER', { name: 'Theirs', ownerUserId: 'ben' }, { role: 'READ_ONLY' });
   screen.aBoard('PAPER', { name: 'C' });
-  const folder = aFolder(screen, 'Orchard');
-  for (const board of [a, b]) (await rowOf(board, '.check')).click();
+  const folder = aFolder(screen, 'Orchard', [b]);
+  const tick = async (): Promise<void> => {
+    for (const board of [a, b, theirs]) (await rowOf(board, '.check')).click();
+  };
+  await tick();
   await new TestMouse().drag(await rowOf(b), await find('.folder-picker-item'));
-  expect(folder.getDocumentIds('PAPER').toSorted()).toEqual([a.id, b.id].toSorted());
+  expect(folder.getDocumentIds('PAPER')).toEqual([b.id, a.id, theirs.id]);
   await expect.poll(() => document.querySelector('.folder-selection .tray')).toBeNull();
-  for (const board of [a, b]) (await rowOf(board, '.check')).click();
-  await new TestMouse().drag(await rowOf(a), await find('[data-drop=archive]'));
+  await tick();
+  await new TestMouse().drag(await rowOf(theirs), await find('[data-drop=archive]'));
+  expect(textsOf('.modal p')).toEqual(['Are you sure you want to archive 2 boards?']);
   await press('Ok');
-  await expect.poll(boards).toEqual(['C']);
+  await expect.poll(() => boards().toSorted()).toEqual(['C', 'Theirs']);
 });
 
 test('a folder lists archived boards and templates when asked to, and takes none that are dropped on it', async () => {
