@@ -100,11 +100,10 @@ export function convertTask(context: TaskContext): void {
 
 export function toggleMilestone(context: TaskContext): void {
   if (!context.ask('task/update/milestone')) return;
-  const isMilestone = !context.task.isMilestone();
-  const { startAt, dueAt } = context.task.attributes;
-  const builder = new PatchBuilder().update('milestone', isMilestone);
+  const { milestone, startAt, dueAt } = context.task.attributes;
+  const builder = new PatchBuilder().update('milestone', !milestone);
   // The one date that it shows is its due date.
-  if (isMilestone && startAt && !dueAt && context.can('task/update/dueAt')) builder.update('dueAt', startAt);
+  if (!milestone && startAt && !dueAt) builder.update('dueAt', startAt);
   context.edit(builder);
 }
 

@@ -9,6 +9,7 @@ import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { editorCode } from '../input/input';
+import { toggleMilestone } from './actions';
 import { assignedTo, find, startTask, textsOf } from './test_details';
 
 declare module 'vitest/internal/browser' {
@@ -117,10 +118,14 @@ test('a task of a template opens on its fields and lacks those of work under way
 });
 
 test('a milestone has one date, from the moment that it becomes one', async () => {
-  const { screen, task, open } = await startTask();
+  const startAt = { date: '2024-05-03T00:00:00.000Z', hasTime: false };
+  const { task, context, open } = await startTask({ startAt });
   open();
-  screen.changeElsewhere(task, { milestone: true });
+  toggleMilestone(context);
   expect(textsOf('.task-date .name')).toEqual(['Milestone']);
+  expect(task.get('dueAt')).toEqual(startAt);
+  find('.task-date .task-edit-remove-date').click();
+  expect([task.get('startAt'), task.get('dueAt')]).toEqual([null, null]);
 });
 
 test('the slider stays in the hand, and a press without a move starts the task', async () => {
