@@ -1,3 +1,4 @@
+import { searchPageSize } from '../../shared/protocol/limits';
 import { searchable } from '../../shared/search_text';
 import { type BoardKind, type Held, parseEntity } from '../core/entity';
 import type { LinkName } from '../core/links';
@@ -9,9 +10,6 @@ import type { Values } from '../http/values';
 import { newestFirst } from './paging';
 import { taskPayload } from './tasks';
 import { asTasks, visibleBoards } from './visible_tasks';
-
-/** Clients reckon with this size when they ask for the next page. */
-export const searchPageSize = 50;
 
 /** A pasted text is no question. */
 const mostWords = 20;

@@ -28,6 +28,9 @@ export const limits = {
   nesting: 200,
 } as const;
 
+/** Hits on one page of a search. Clients reckon with it when they ask for the next one. */
+export const searchPageSize = 50;
+
 export interface Size {
   /** Letters of the longest text. */
   text: number;

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../shared/i18n/current';
+import { searchPageSize } from '../../../shared/protocol/limits';
 import { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { EndMark } from '../../kit/end_mark';
@@ -31,7 +32,6 @@ export interface SearchResultsOptions {
 
 type Phase = 'idle' | 'searching' | 'more' | 'whole' | 'failed';
 
-const pageSize = 50;
 /** A card is as high as several rows: these fill the window and more. */
 const drawnAtOnce = 20;
 
@@ -104,7 +104,7 @@ export class SearchResults extends View<{ 'view:change': [] }> {
       for (const { _id } of page) if (_id && !ignoreList.includes(_id)) this.#found.ids.add(_id);
       sendWebEvent('Search', 'Show Results');
       if (!page.length || !body.more) sendWebEvent('Search', page.length ? 'No More Results' : 'No Results Found');
-      this.#start = start + pageSize;
+      this.#start = start + searchPageSize;
       this.#enter(body.more ? 'more' : 'whole');
     });
   }

@@ -196,6 +196,22 @@ test('the tab fetches what is not held, links what is found and unlinks what is 
   expect(permit.getTaskIds()).toEqual(['far', found.id]);
 });
 
+test('a search for tasks to link goes on behind the first that are drawn', async () => {
+  const { map, screen, permit, aTask } = await openWithTasks();
+  map.remove();
+  for (let index = 1; index <= 70; index++) aTask(`Lamp ${index}`);
+  screen.show(new SidebarTasks({ entityManager: screen.entityManager, model: permit })).el.style.height = '300px';
+  await click('Link existing tasks');
+  await userEvent.keyboard('lamp');
+  await expect
+    .poll(() => {
+      const cards = document.querySelectorAll('.pill-task-wrapper');
+      cards[cards.length - 1]?.scrollIntoView();
+      return cards.length;
+    })
+    .toBe(70);
+});
+
 test('the task bar of an older map fetches the board that was chosen, and says when that fails', async () => {
   const { map, screen } = await openGarden();
   const board = Object.assign(screen.aBoard('PROJECT', { name: 'Chores' }), { loaded: false });

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
+import { searchPageSize } from '../../../../shared/protocol/limits';
 import { slot } from '../../../base/halvoran/slot';
 import { View } from '../../../base/halvoran/view';
 import { containsSubString } from '../../../base/text/util';
@@ -20,8 +21,6 @@ type Mode = 'list' | 'edit' | 'search';
 const searchAfterMs = 250;
 /** So many results are drawn, and as many more whenever their end comes near. */
 const drawnAtOnce = 30;
-/** A page of the service. */
-const foundAtOnce = 50;
 
 /** Links the new task in the same step that makes it. */
 class LinkingForm extends ConditionalCreateForm {
@@ -135,7 +134,7 @@ export class SidebarTasks extends View {
     if (!this.#searched) return;
     this.#search = entityManager.getAPI().searchTasks(null, this.#searched, start, ({ status, body }) => {
       if (status !== 200 || !body || this.isRemoved) return;
-      if (body.more) this.#next = start + foundAtOnce;
+      if (body.more) this.#next = start + searchPageSize;
       entityManager.loadEntities({ data: body });
       this.requestRender();
     });
