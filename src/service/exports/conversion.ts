@@ -11,6 +11,7 @@ import { complete } from '../core/shape';
 import { findBoard, sightOf } from '../core/sight';
 import type { Delivery, Work } from '../core/work';
 import { type Idea, type Maker, mapFields, place, put, putIdeas } from '../templates/making';
+import { shortened } from './shortened';
 
 // Elements of a whiteboard as a new task board or mind map. The whiteboard stays as it is.
 
@@ -95,10 +96,9 @@ export function piecesOf(work: Work, projectBoardId: string, ids: readonly strin
     const attachments = filesOfContent(element).filter(({ type: kind }) => kind !== 'EMOJI');
     const words = wordsOf(work, element) || file?.filename || '';
     if (!words && !pieces.length && !richNotes) return [];
-    const letters = Array.from(words.replaceAll(/\s+/g, ' '));
-    const isCut = letters.length > longestName;
-    const name = isCut ? `${letters.slice(0, longestName - 1).join('')}…` : letters.join('');
-    const notes = (isCut ? `<p>${htmlOfText(words)}</p>` : '') + (richNotes ?? '');
+    const whole = words.replaceAll(/\s+/g, ' ');
+    const name = shortened(whole, longestName);
+    const notes = (name === whole ? '' : `<p>${htmlOfText(words)}</p>`) + (richNotes ?? '');
     return [{ name: name || 'Untitled', notes: notes || null, attachments, isHolder: isHolder(element), pieces }];
   };
   const chosen = new Set(ids);

@@ -1,5 +1,6 @@
-import { contentTypes, escaped, head, isRightToLeft, relations, relationsXml } from './office_xml';
-import { drawing, fitted, type Picture, pictureXml } from './pictures';
+import { isRightToLeft } from '../../shared/direction';
+import { contentTypes, escaped, head, relations, relationsXml } from './office_xml';
+import { drawing, fitted, type Picture, pictureXml, type Size } from './pictures';
 import { zip } from './zip';
 
 /** A piece of a paragraph that looks the same throughout. */
@@ -11,6 +12,15 @@ export interface Run {
   isItalic?: boolean;
   isUnderlined?: boolean;
   isStruck?: boolean;
+}
+
+interface ListPlace {
+  /** The same for all items of a list. */
+  id: symbol;
+  /** The number of its first item; none if it has bullets. */
+  first?: number | undefined;
+  level: number;
+  isGoingOn: boolean;
 }
 
 /** One paragraph of a document, a table, or a picture. */
@@ -25,7 +35,7 @@ export interface Paragraph {
   /** The same text with its looks. */
   runs?: readonly Run[];
   /** It is an item of a list, or goes on with one. */
-  list?: { id: symbol; isNumbered: boolean; level: number; isGoingOn: boolean };
+  list?: ListPlace;
   /** It is a table: rows of cells, each with its paragraphs. */
   rows?: readonly (readonly (readonly Paragraph[])[])[];
   picture?: Picture;
@@ -34,6 +44,8 @@ export interface Paragraph {
 const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
 const wordDrawing = 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing';
 const wordPicture = 'http://schemas.openxmlformats.org/drawingml/2006/picture';
+const wordGroup = 'http://schemas.microsoft.com/office/word/2010/wordprocessingGroup';
+const alternatives = 'http://schemas.openxmlformats.org/markup-compatibility/2006';
 const maxHeading = 6;
 /** Some pictures have room on a page, with the names over them. */
 const pictureRoom = { width: 4_500_000, height: 3_000_000 };
@@ -47,8 +59,10 @@ interface Links {
   addresses: string[];
   /** One for each place. */
   pictures: Picture[];
-  /** Word counts on in a list until it is told of another one: each numbered list has a number of its own, here by its id. */
-  numberings: Map<symbol, number>;
+  /** Word counts on in a list until it is told of another one: each numbered list, by its id, is one of its own. */
+  numberings: Map<symbol, { number: number; level: number; first: number }>;
+  /** The last words do. What has none, such as a picture or a number, stands on their side. */
+  beginsRight: boolean;
 }
 
 const bullets = 1;
@@ -66,16 +80,20 @@ function runXml({ text, address, isBold, isItalic, isUnderlined, isStruck }: Run
   return address === undefined ? xml : `<w:hyperlink r:id="link${addresses.push(address)}">${xml}</w:hyperlink>`;
 }
 
-function listXml({ id, isNumbered, level }: NonNullable<Paragraph['list']>, { numberings }: Links): string {
+function listXml({ id, first, level }: ListPlace, { numberings }: Links): string {
   const depth = Math.min(level, maxListLevel);
-  if (isNumbered && !numberings.has(id)) numberings.set(id, bullets + 1 + numberings.size);
-  const number = (isNumbered && numberings.get(id)) || bullets;
+  if (first !== undefined && !numberings.has(id)) {
+    numberings.set(id, { number: bullets + 1 + numberings.size, level: depth, first });
+  }
+  const { number } = numberings.get(id) ?? { number: bullets };
   return `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${number}"/></w:numPr>`;
 }
 
-function paragraphXml(paragraph: Paragraph, links: Links): string {
+function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom): string {
   const { heading, text, address, isListed, isQuoted, runs, list, rows, picture } = paragraph;
-  if (rows) return tableXml(rows, links);
+  if (/\p{L}/u.test(text)) links.beginsRight = isRightToLeft(text);
+  const { beginsRight } = links;
+  if (rows) return tableXml(rows, beginsRight, links);
   const style =
     heading === undefined
       ? isListed || isQuoted || list
@@ -87,38 +105,51 @@ function paragraphXml(paragraph: Paragraph, links: Links): string {
   const properties = [
     style ? `<w:pStyle w:val="${style}"/>` : '',
     list && !list.isGoingOn ? listXml(list, links) : '',
-    isRightToLeft(text) ? '<w:bidi/>' : '',
+    beginsRight ? '<w:bidi/>' : '',
     list?.isGoingOn ? `<w:ind w:left="${indentOf(Math.min(list.level, maxListLevel))}"/>` : '',
   ].join('');
   const pieces = runs ?? [{ text, ...(address !== undefined && { address }) }];
-  const content = picture ? drawingXml(picture, links) : pieces.map((piece) => runXml(piece, links)).join('');
+  const content = picture ? drawingXml(picture, links, room) : pieces.map((piece) => runXml(piece, links)).join('');
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${content}</w:p>`;
 }
 
-function drawingXml(picture: Picture, { pictures }: Links): string {
+function drawingXml(picture: Picture, { pictures }: Links, room: Size): string {
   const place = pictures.push(picture);
-  const size = fitted(picture, pictureRoom);
+  const size = fitted(picture, room);
+  const inline = ({ width, height }: Size, kind: string, content: string): string =>
+    `<w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${width}" cy="${height}"/><wp:docPr id="${place}" name="Picture ${place}"/>` +
+    `<a:graphic><a:graphicData uri="${kind}">${content}</a:graphicData></a:graphic></wp:inline></w:drawing>`;
+  const plain = inline(size, wordPicture, pictureXml('pic', picture, size));
+  if (picture.turns % 2 === 0) return `<w:r>${plain}</w:r>`;
+  // Word leaves room for the picture as it was before it was turned on its side: a group around it has the right one.
+  const turned = { width: size.height, height: size.width };
+  const extent = `cx="${turned.width}" cy="${turned.height}"`;
+  const x = Math.round((turned.width - size.width) / 2);
+  const group =
+    `<wpg:wgp><wpg:cNvGrpSpPr/><wpg:grpSpPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extent}/><a:chOff x="0" y="0"/><a:chExt ${extent}/></a:xfrm></wpg:grpSpPr>` +
+    `${pictureXml('pic', picture, size, x, -x)}</wpg:wgp>`;
   return (
-    `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${size.width}" cy="${size.height}"/><wp:docPr id="${place}" name="Picture ${place}"/>` +
-    `<a:graphic><a:graphicData uri="${wordPicture}">${pictureXml('pic', picture, size)}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+    `<w:r><mc:AlternateContent><mc:Choice Requires="wpg">${inline(turned, wordGroup, group)}</mc:Choice>` +
+    `<mc:Fallback>${plain}</mc:Fallback></mc:AlternateContent></w:r>`
   );
 }
 
-function tableXml(rows: NonNullable<Paragraph['rows']>, links: Links): string {
+function tableXml(rows: NonNullable<Paragraph['rows']>, beginsRight: boolean, links: Links): string {
   const width = rows.reduce((widest, cells) => Math.max(widest, cells.length), 0);
   const borders = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
     .map((side) => `<w:${side} w:val="single" w:sz="4" w:color="BFBFBF"/>`)
     .join('');
+  const room = { ...pictureRoom, width: pictureRoom.width / width };
   const cellXml = (cell: readonly Paragraph[]): string =>
     // A cell ends with a paragraph, and has one at least.
-    `<w:tc>${cell.map((paragraph) => paragraphXml(paragraph, links)).join('') || '<w:p/>'}</w:tc>`;
+    `<w:tc>${cell.map((paragraph) => paragraphXml(paragraph, links, room)).join('') || '<w:p/>'}</w:tc>`;
   /** What a row lacks is one empty cell: a wide row among thousands would have millions made. */
   const restXml = (missing: number): string =>
     missing > 0 ? `<w:tc><w:tcPr><w:gridSpan w:val="${missing}"/></w:tcPr><w:p/></w:tc>` : '';
   const rowXml = (cells: readonly (readonly Paragraph[])[]): string =>
     `<w:tr>${cells.map(cellXml).join('')}${restXml(width - cells.length)}</w:tr>`;
   return (
-    `<w:tbl><w:tblPr><w:tblW w:w="0" w:type="auto"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr>` +
+    `<w:tbl><w:tblPr>${beginsRight ? '<w:bidiVisual/>' : ''}<w:tblW w:w="0" w:type="auto"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr>` +
     `<w:tblGrid>${'<w:gridCol/>'.repeat(width)}</w:tblGrid>${rows.map(rowXml).join('')}</w:tbl><w:p/>`
   );
 }
@@ -127,7 +158,7 @@ const maxListLevel = 8;
 const indentOf = (level: number): number => 720 + level * 360;
 
 /** Bullets are the first numbering, and each numbered list begins with its own. */
-function numberingXml(lists: number): string {
+function numberingXml(lists: Links['numberings']): string {
   const kinds = [
     ['bullet', () => '•'],
     ['decimal', (level: number) => `%${level + 1}.`],
@@ -143,12 +174,10 @@ function numberingXml(lists: number): string {
         )
         .join('')}</w:abstractNum>`,
   );
-  const restart = levels
-    .map((level) => `<w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="1"/></w:lvlOverride>`)
-    .join('');
   const numbered = Array.from(
-    { length: lists },
-    (_, index) => `<w:num w:numId="${bullets + 1 + index}"><w:abstractNumId w:val="1"/>${restart}</w:num>`,
+    lists.values(),
+    ({ number, level, first }) =>
+      `<w:num w:numId="${number}"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${first}"/></w:lvlOverride></w:num>`,
   );
   const bulleted = `<w:num w:numId="${bullets}"><w:abstractNumId w:val="0"/></w:num>`;
   return `${head}<w:numbering xmlns:w="${word}">${abstract.join('')}${bulleted}${numbered.join('')}</w:numbering>`;
@@ -160,7 +189,7 @@ const large = (size: number): string => `<w:b/><w:bCs/>${sized(size)}`;
 const headingStyle = (level: number): string =>
   `<w:style w:type="paragraph" w:styleId="Heading${level}"><w:name w:val="heading ${level}"/><w:basedOn w:val="Normal"/>` +
   `<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
-  `<w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr>${large(36 - level * 3)}</w:rPr></w:style>`;
+  `<w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr>${large(36 - level * 2)}</w:rPr></w:style>`;
 
 const styles =
   `${head}<w:styles xmlns:w="${word}"><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" w:hAnsi="Calibri" w:cs="Calibri"/>` +
@@ -173,7 +202,7 @@ const styles =
 
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
-  const links: Links = { addresses: [], pictures: [], numberings: new Map() };
+  const links: Links = { addresses: [], pictures: [], numberings: new Map(), beginsRight: false };
   const body = paragraphs.map((paragraph) => paragraphXml(paragraph, links)).join('');
   const hyperlinks = links.addresses.map((target, index) => ({
     id: `link${index + 1}`,
@@ -189,9 +218,9 @@ export function docx(paragraphs: readonly Paragraph[]): Buffer {
       'word/numbering.xml': 'wordprocessingml.numbering',
     }),
     '_rels/.rels': relationsXml([{ id: 'document', type: 'officeDocument', target: 'word/document.xml' }]),
-    'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}" xmlns:a="${drawing}" xmlns:wp="${wordDrawing}" xmlns:pic="${wordPicture}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
+    'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}" xmlns:a="${drawing}" xmlns:wp="${wordDrawing}" xmlns:pic="${wordPicture}" xmlns:wpg="${wordGroup}" xmlns:mc="${alternatives}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
     'word/styles.xml': styles,
-    'word/numbering.xml': numberingXml(links.numberings.size),
+    'word/numbering.xml': numberingXml(links.numberings),
     'word/_rels/document.xml.rels': relationsXml([
       { id: 'styles', type: 'styles', target: 'styles.xml' },
       { id: 'numbering', type: 'numbering', target: 'numbering.xml' },

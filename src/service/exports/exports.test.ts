@@ -16,7 +16,9 @@ import { drawUp } from './beside';
 import { linkedNames } from './conversion';
 import { docx } from './docx';
 import { notesParagraphs } from './notes_paragraphs';
+import { Pictures } from './pictures';
 import { asRenderer } from './renderer';
+import { slidesOf } from './slides';
 import { boardSource } from './task_csv';
 
 let service: TestService;
@@ -27,6 +29,8 @@ beforeEach(async () => {
   ann = await service.signUp('ann');
 });
 afterEach(() => service.close());
+
+const bytesOf = (hex: string): Buffer => Buffer.from(hex.replaceAll(' ', ''), 'hex');
 
 const jobItems = async (): Promise<Json[]> => {
   const { body } = await ann.get('/api/v2/export-jobs');
@@ -145,7 +149,7 @@ test('a document keeps the links, lists, emphasis and tables of notes', async ()
   const paperId = await ann.createMap('Trip');
   const richNotes =
     '<p>Take <strong>warm <em>socks</em></strong>,<br>see <a href="https://example.org/?a=1&amp;b=2">list</a> or ' +
-    '<a href="javascript:alert(1)">trap</a></p><ol><li><p>Pack</p><ul><li><p>Tent</p><p>(green)</p></li></ul></li></ol><ol><li>Go</li></ol>' +
+    '<a href="javascript:alert(1)">trap</a></p><ol><li><p>Pack</p><ul><li><p>Tent</p><p>(green)</p></li></ul></li></ol><ol start="4"><li>Go</li></ol>' +
     '<table><tbody><tr><th>Day</th><th>Place</th></tr><tr><td><p>1</p></td><td><p>Pond</p><p>Hut</p></td></tr></tbody></table>';
   const root = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip', richNotes });
   const request = { paperId, title: 'Trip', fileName: 'Trip.docx', items: [{ paperItemId: root, level: 0 }] };
@@ -177,7 +181,8 @@ test('a document keeps the links, lists, emphasis and tables of notes', async ()
     found.join(),
   );
   expect(numbers).toEqual(['0,2', '1,1', '0,3']);
-  expect(unzipped(file, 'word/numbering.xml').match(/<w:num /g)).toHaveLength(3);
+  const beginnings = unzipped(file, 'word/numbering.xml').matchAll(/startOverride w:val="(\d)"/g);
+  expect(Array.from(beginnings, ([, first]) => first)).toEqual(['1', '4']);
   expect(document.match(/<w:tc>/g)).toHaveLength(4);
 });
 
@@ -223,6 +228,44 @@ test('a map leaves with the pictures of its branches and notes, and with none th
     const file = await exportedFile((await ann.post(`/api/v2/export/${format}`, { paperId })).body['exportJobId']);
     expect(file.toString('latin1').match(/of (?:the lake|the boat|Bob)/g)).toEqual(['of the lake', 'of the boat']);
   }
+});
+
+test('a photo stands upright, however the camera was held', () => {
+  const turnsOf = (noted: string): number | undefined => {
+    const exif = Buffer.concat([Buffer.from('Exif\0\0'), bytesOf(noted)]);
+    const path = join(service.uploads, 'photo.jpg');
+    const size = bytesOf('ff c0 00 08 08 00 40 00 60');
+    writeFileSync(path, Buffer.concat([bytesOf('ff d8 ff e1 00'), Buffer.from([exif.length + 2]), exif, size]));
+    const id = randomUUID();
+    return new Pictures(new Map([[id, path]])).find(`/files/${id}/photo.jpg`)?.turns;
+  };
+  const found = [1, 3, 6, 8].map((way) => [
+    turnsOf(`4d 4d 00 2a 00 00 00 08 00 01 01 12 00 03 00 00 00 01 00 0${way}`),
+    turnsOf(`49 49 2a 00 08 00 00 00 01 00 12 01 03 00 01 00 00 00 0${way} 00`),
+  ]);
+  expect(found).toEqual([0, 2, 1, 3].map((turns) => [turns, turns]));
+});
+
+test('what is written from right to left begins on the right, with the numbers and pictures below it', () => {
+  const paragraphs = ['Lake', 'אגם', '12', 'البحيرة', '(Boat)'].map((text) => ({ text }));
+  const document = unzipped(docx(paragraphs), 'word/document.xml');
+  const sides = document.match(/<w:p>.*?<\/w:p>/g)?.map((xml) => xml.includes('<w:bidi/>'));
+  expect(sides).toEqual([false, true, true, true, false]);
+});
+
+test('a name that no slide has room for is cut, and stands in full in the notes', () => {
+  const long = 'Who comes along? '.repeat(60).trim();
+  const [, chapter, ...others] = slidesOf([
+    { heading: 0, text: 'Trip' },
+    { heading: 1, text: long },
+    { heading: 2, text: long },
+  ]);
+  expect([others, chapter?.notes, chapter?.title.length, chapter?.lines[0]?.text.length]).toEqual([
+    [],
+    [long, long],
+    300,
+    300,
+  ]);
 });
 
 function unzipped(file: Buffer, name: string): string {

@@ -54,9 +54,10 @@ class Writer {
 function pathsOf(files: FileStore, storage: Storage, items: readonly StoredEntity[]): Map<string, string> {
   const paths = new Map<string, string>();
   for (const item of items) {
-    for (const fileId of filesIn(item.text)) {
-      if (files.find(fileId) && opensFile(storage, parseEntity(item), fileId))
-        paths.set(fileId, files.contentOf(fileId));
+    const fileIds = filesIn(item.text);
+    const one = fileIds.size && parseEntity(item);
+    for (const fileId of fileIds) {
+      if (one && opensFile(storage, one, fileId)) paths.set(fileId, files.contentOf(fileId));
     }
   }
   return paths;

@@ -23,6 +23,8 @@ const looksOf: Readonly<Record<string, Looks>> = {
 /** Links are for readers: nothing else than a web or mail address leads anywhere. */
 export const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(url);
 
+const firstNumber = (attributes: string): number => Number(/\sstart="(\d{1,9})"/i.exec(attributes)?.[1] ?? 1);
+
 /** Reads the HTML of notes: paragraphs with their looks and links, lists, tables and those of its pictures that are known. */
 export function notesParagraphs(html: string, pictures = new Pictures()): Paragraph[] {
   const reader = new NotesReader(pictures);
@@ -43,7 +45,7 @@ class NotesReader {
   readonly #open: { name: string; looks: Looks }[] = [];
   /** How many elements of a name are open. */
   readonly #counts = new Map<string, number>();
-  readonly #lists: { isNumbered: boolean; id: symbol }[] = [];
+  readonly #lists: { id: symbol; first: number | undefined }[] = [];
   /** The table that is being read; what stands in a table within it belongs to the outer cell. */
   #rows: Paragraph[][][] | undefined;
   #runs: Run[] = [];
@@ -55,7 +57,9 @@ class NotesReader {
   open(name: string, attributes: string): void {
     if (name === 'br') return this.#add('\n');
     if (blocks.has(name) || name === 'ul' || name === 'ol' || name === 'table') this.#endParagraph();
-    if (name === 'ul' || name === 'ol') this.#lists.push({ isNumbered: name === 'ol', id: Symbol() });
+    if (name === 'ul' || name === 'ol') {
+      this.#lists.push({ id: Symbol(), first: name === 'ol' ? firstNumber(attributes) : undefined });
+    }
     if (name === 'li') this.#isItemNew = true;
     if (name === 'table' && !this.#isWithin('table')) this.#rows = [];
     if (name === 'tr' && this.#isOuter) this.#rows?.push([]);
@@ -128,19 +132,17 @@ class NotesReader {
       .map((run) => run.text)
       .join('')
       .trim();
-    if (!text) return;
+    if (text) this.#place({ text, runs });
+  }
+
+  #place(content: Pick<Paragraph, 'text' | 'runs' | 'picture'>): void {
     const list = this.#lists.at(-1);
     const paragraph: Paragraph = {
-      text,
-      runs,
+      ...content,
       ...(list && { list: { ...list, level: this.#lists.length - 1, isGoingOn: !this.#isItemNew } }),
       ...(this.#isWithin('blockquote') && { isQuoted: true }),
     };
     this.#isItemNew = false;
-    this.#place(paragraph);
-  }
-
-  #place(paragraph: Paragraph): void {
     const cells = this.#rows?.at(-1);
     if (!this.#rows) this.#found.push(paragraph);
     // What stands between the cells of a broken table is shown before it.

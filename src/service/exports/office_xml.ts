@@ -9,10 +9,6 @@ const packages = 'http://schemas.openxmlformats.org/package/2006';
 export const escaped = (text: string): string =>
   escapeHtml(text.replaceAll(/[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu, ''));
 
-/** The first letter tells on which side a text begins. */
-export const isRightToLeft = (text: string): boolean =>
-  /^\P{L}*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}]/u.test(text);
-
 export interface Relation {
   id: string;
   type: string;

@@ -39,9 +39,9 @@ export class Pictures {
       const points = width * height;
       // Office programs know no WebP.
       if (!type || type === 'webp' || !(points > 0 && points <= mostPoints)) return undefined;
-      this.#bytes += statSync(path).size;
-      if (this.#bytes > mostBytes) return undefined;
+      if (this.#bytes + statSync(path).size > mostBytes) return undefined;
       const content = readFileSync(path);
+      this.#bytes += content.length;
       const turns = type === 'jpg' ? turnsOf(content) : 0;
       return { name: `picture${this.#found.size}.${type}`, content, width, height, turns };
     } catch {

@@ -1,6 +1,7 @@
-import { contentTypes, escaped, head, isRightToLeft, type Relation, relations, relationsXml } from './office_xml';
+import { isRightToLeft } from '../../shared/direction';
+import { contentTypes, escaped, head, type Relation, relations, relationsXml } from './office_xml';
 import { drawing, fitted, type Picture, pictureXml } from './pictures';
-import type { Slide } from './slides';
+import { type Slide, widthOf } from './slides';
 import { zip } from './zip';
 
 const namespaces = `xmlns:a="${drawing}" xmlns:r="${relations}" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"`;
@@ -15,6 +16,9 @@ const belowCoverBox: Box = [margin, 3_900_000, width - 2 * margin, 2_500_000];
 const notesBox: Box = [685_800, 4_400_000, 5_486_400, 3_600_000];
 const pictureBox: Box = [685_800, 1_143_000, 5_486_400, 3_086_100];
 
+/** Both the rows and the letters in them grow more when these are made smaller. */
+const lettersInTitle = 65;
+
 const place = ([x, y, boxWidth, boxHeight]: Box): string =>
   `<a:xfrm><a:off x="${x}" y="${y}"/><a:ext cx="${boxWidth}" cy="${boxHeight}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom>`;
 
@@ -24,16 +28,19 @@ interface Shape {
   box?: Box;
   anchor?: 'ctr' | 'b';
   paragraphs?: string;
+  /** Of its letters, where they would not fit in their usual size. */
+  scale?: number;
 }
 
-function shapeXml({ role, box, anchor, paragraphs = '<a:p/>' }: Shape, index: number): string {
+function shapeXml({ role, box, anchor, paragraphs = '<a:p/>', scale = 1 }: Shape, index: number): string {
   const isPicture = role.includes('sldImg');
+  const fit = scale < 1 ? `<a:normAutofit fontScale="${Math.floor(scale * 100)}000"/>` : '';
   return (
     `<p:sp><p:nvSpPr><p:cNvPr id="${index + 2}" name="Part ${index + 1}"/><p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>` +
     `<p:nvPr><p:ph ${role}/></p:nvPr></p:nvSpPr><p:spPr>${box ? place(box) : ''}</p:spPr>` +
     (isPicture
       ? ''
-      : `<p:txBody><a:bodyPr${anchor ? ` anchor="${anchor}"` : ''}/><a:lstStyle/>${paragraphs}</p:txBody>`) +
+      : `<p:txBody><a:bodyPr${anchor ? ` anchor="${anchor}"` : ''}>${fit}</a:bodyPr><a:lstStyle/>${paragraphs}</p:txBody>`) +
     `</p:sp>`
   );
 }
@@ -87,7 +94,7 @@ const notesMaster = `${head}<p:notesMaster ${namespaces}>${page([
 ])}${colorMap}</p:notesMaster>`;
 
 const paragraph = (text: string, level = 0, link = ''): string =>
-  `<a:p><a:pPr lvl="${level}"${isRightToLeft(text) ? ' algn="r" rtl="1"' : ''}/>${text
+  `<a:p><a:pPr lvl="${level}"${isRightToLeft(text) ? ' algn="r" rtl="1"' : ' algn="l" rtl="0"'}/>${text
     .split(/\r\n?|\n/)
     .map((line) => `<a:r><a:rPr lang="en-US">${link}</a:rPr><a:t>${escaped(line)}</a:t></a:r>`)
     .join('<a:br/>')}</a:p>`;
@@ -170,7 +177,8 @@ function addSlide(
     links.push({ id, type: 'hyperlink', target: address, isOutside: true });
     return paragraph(text, level, `<a:hlinkClick r:id="${id}"/>`);
   });
-  const shapes: Shape[] = [{ role: isCover ? 'type="ctrTitle"' : 'type="title"', paragraphs: paragraph(title) }];
+  const scale = Math.sqrt(lettersInTitle / widthOf(title));
+  const shapes: Shape[] = [{ role: isCover ? 'type="ctrTitle"' : 'type="title"', paragraphs: paragraph(title), scale }];
   if (!isCover && !picture) shapes.push({ role: 'idx="1"', paragraphs: points.join('') || '<a:p/>' });
   const pictured = picture && placed(picture, isCover ? belowCoverBox : bodyBox);
   files[`ppt/slides/${file}`] = `${head}<p:sld ${namespaces}>${page(shapes, pictured)}${followed}</p:sld>`;

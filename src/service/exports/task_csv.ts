@@ -14,6 +14,7 @@ import { timeZoneOf } from '../core/people';
 import { memberIds } from '../core/sight';
 import type { StoredEntity } from '../core/storage';
 import type { Work } from '../core/work';
+import { shortened } from './shortened';
 import { wholeEntity } from './whole_entity';
 
 export interface CsvOptions {
@@ -87,7 +88,7 @@ function categoryNames(stored: readonly StoredEntity[]): ReadonlyMap<string, str
   const coming = inListOrder(below.get(null) ?? [], listItemOf).toReversed();
   for (let group = coming.pop(); group; group = coming.pop()) {
     const whole = [names.get(group.parentId ?? ''), group.name].filter(Boolean).join(' / ');
-    names.set(group._id, whole.length > longestCategory ? `${whole.slice(0, longestCategory - 1)}…` : whole);
+    names.set(group._id, shortened(whole, longestCategory));
     const children = inListOrder(below.get(group._id) ?? [], ({ _id: id, name }) => ({
       id,
       fallback: name.toLowerCase(),

@@ -1,5 +1,6 @@
 // oxlint-disable-next-line no-restricted-imports -- for all others
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { fromRightToLeft } from '../../../shared/direction';
 import { escapeHtml } from '../../../shared/html_text';
 import { splitHtml } from './html_runs';
 
@@ -12,8 +13,6 @@ const piece = new RegExp(
   'gu',
 );
 
-/** The source of a pattern for one letter of such a script. It needs the flag "u". */
-export const fromRightToLeft = String.raw`[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]`;
 const turn = new RegExp(String.raw`${fromRightToLeft}[^\p{L}\p{N}]{0,3}(?!${fromRightToLeft})[\p{L}\p{N}]`, 'gu');
 /** Of the direction within one piece and its words. No writing has as many. */
 const mostTurns = 100;

@@ -13,10 +13,10 @@ import {
 import { type EditorProps, EditorView } from 'prosemirror-view';
 import { boundedHtml } from '../../../shared/bounded_html';
 import { type Difference, differencesOf } from '../../../shared/differences';
+import { isRightToLeft } from '../../../shared/direction';
 import { withoutSurplusSigns, withSignsWritten } from '../../../shared/joining_signs';
 import { limits } from '../../../shared/protocol/limits';
 import { pastedFiles } from '../../base/clipboard/util';
-import { fromRightToLeft } from '../../base/text/draw_html';
 import { onOneLine } from '../../base/text/util';
 import { PointerHold } from '../../kit/drag/pointer_hold';
 import { mostInField, tellFull } from '../../kit/text_limits';
@@ -78,11 +78,9 @@ const selectToRead = keydownHandler({
 /** Its letters and line ends, at once. What stands in lists and tables counts a little more. */
 const lengthOf = ({ content, childCount }: Node): number => content.size - childCount - 1;
 
-/** Told by the first letter, as for `dir="auto"`: there the browser would look through a whole book with each of its paragraphs. */
-function directionOf(doc: Node): string {
-  const [first = ''] = /\p{L}/u.exec(doc.textBetween(0, Math.min(doc.content.size, 1000), ' ')) ?? [];
-  return new RegExp(fromRightToLeft, 'u').test(first) ? 'rtl' : 'ltr';
-}
+/** With `dir="auto"` the browser would look through a whole book with each of its paragraphs. */
+const directionOf = (doc: Node): string =>
+  isRightToLeft(doc.textBetween(0, Math.min(doc.content.size, 1000), ' ')) ? 'rtl' : 'ltr';
 
 /** Files are for the drop zone around the editor. */
 const isOfFiles = (_view: EditorView, event: DragEvent): boolean =>
