@@ -2,10 +2,15 @@ export interface DropZoneOptions {
   onFiles: (files: File[]) => void;
   /** Asked for each drag: without the right, files are refused. */
   mayDrop?: () => boolean;
+  /** Refused files come all the same: `onFiles` says why. */
+  tellsWhy?: boolean | undefined;
 }
 
 /** Takes files that are dragged in from outside; carries the class "drag-over" meanwhile. Answers how to end that. */
-export function makeDropZone(el: HTMLElement, { onFiles, mayDrop = () => true }: DropZoneOptions): () => void {
+export function makeDropZone(
+  el: HTMLElement,
+  { onFiles, mayDrop = () => true, tellsWhy = false }: DropZoneOptions,
+): () => void {
   const ending = new AbortController();
   const { signal } = ending;
   const mark = (isOver: boolean): void => void el.classList.toggle('drag-over', isOver);
@@ -15,7 +20,7 @@ export function makeDropZone(el: HTMLElement, { onFiles, mayDrop = () => true }:
     if (event.defaultPrevented) return mark(false);
     event.preventDefault();
     const isAllowed = mayDrop();
-    event.dataTransfer.dropEffect = isAllowed ? 'copy' : 'none';
+    event.dataTransfer.dropEffect = isAllowed || tellsWhy ? 'copy' : 'none';
     mark(isAllowed);
   };
   el.addEventListener('dragenter', accept, { signal });
@@ -32,7 +37,7 @@ export function makeDropZone(el: HTMLElement, { onFiles, mayDrop = () => true }:
       const files = event.defaultPrevented ? [] : readFiles(event.dataTransfer);
       accept(event);
       mark(false);
-      if (files.length && mayDrop()) onFiles(files);
+      if (files.length && (tellsWhy || mayDrop())) onFiles(files);
     },
     { signal },
   );

@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Alert } from '../../base/alert/alert';
 import { startScreen } from '../../test_screen';
 import { CommentInputView } from '../comment/comment_input';
 import { Attachments, filesLabel } from '../entity/attachments';
 import { editorCode } from '../input/input';
+import { aFile, aPicture, drop, paste } from './test_uploads';
 
 const everything = ['File from this computer', 'Link', 'Sketch'];
 
@@ -10,6 +12,7 @@ const everything = ['File from this computer', 'Link', 'Sketch'];
 test.each([
   ['a visitor with an account', 'ACTIVE', 'their own', ['Attach', 'Paste a link', 'Attach', ...everything]],
   ['a guest', 'ANONYMOUS', 'their own', ['Attach', 'Paste a link', 'Link']],
+  ['a visitor with an account', 'ACTIVE', "somebody else's", ['Files']],
   ['a guest', 'ANONYMOUS', "somebody else's", ['Files']],
 ] as const)('%s (%s) of a public map may attach this to %s branch', async (_who, status, whose, offers) => {
   await editorCode.load();
@@ -28,4 +31,13 @@ test.each([
     ...texts.map((el) => el.textContent.trim()),
   ];
   expect(offered.filter(Boolean)).toEqual(offers);
+  if (offers.length > 1) return;
+
+  const told = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
+  onTestFinished(() => told.mockRestore());
+  const text = comment.el.querySelector('.text-editor');
+  paste(text, [await aPicture()]);
+  drop(text, aFile('plan.pdf'));
+  const reason = 'Only the person who created this can change it';
+  expect([told.mock.calls, comment.hasPendingComment()]).toEqual([[[reason], [reason]], false]);
 });

@@ -1,6 +1,7 @@
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import type { EntityStore } from '../../collection/entities';
+import { boardOf } from '../../model/board_of';
 import { ProjectBoardItem } from '../../model/project_board_item';
 import { Task } from '../../model/task';
 import { showPermissionAlert } from '../common/permission_alerts';
@@ -8,6 +9,12 @@ import { findRefusal, type Holder, isItem, isOnTemplate, mayUpdate } from '../en
 
 /** The service keeps no files of guests. Links and emoji they may add to what is theirs. */
 export const mayUpload = ({ user }: EntityStore): boolean => !user?.isAnonUser();
+
+/** On boards of their own, people keep the offers that tell them what they may not do. Who only looks at a board has none of these. */
+export function hearsWhyNot(store: EntityStore, holder: unknown): boolean {
+  const board = isItem(holder) ? boardOf(store, holder) : undefined;
+  return board ? board.isUserMember(store.user?.id) : mayUpload(store);
+}
 
 type Change = 'attachments/add' | 'attachments/remove' | 'coverImage';
 

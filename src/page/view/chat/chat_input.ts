@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
 import type { Discussion } from '../../model/discussion';
 import { followWriting } from '../common/lost_words';
 import { chatPictureSizes } from '../entity/attachments/files';
@@ -27,10 +28,9 @@ export class DiscussionInput extends Composer {
   constructor(options: DiscussionInputOptions) {
     const { entityManager, model, replyDiscussionMessageId, onSent } = options;
     const isPulse = model.isPulse();
+    const refusal = i18n.getSingular('You can read this chat, but not write in it');
     const placeholder = (): string =>
-      canWrite(entityManager, model)
-        ? (options.placeholder ?? model.getPlaceholderText(entityManager))
-        : i18n.getSingular('You can read this chat, but not write in it');
+      canWrite(entityManager, model) ? (options.placeholder ?? model.getPlaceholderText(entityManager)) : refusal;
     let sentAt = -Infinity;
     super({
       autoFocus: true,
@@ -39,7 +39,11 @@ export class DiscussionInput extends Composer {
       keepsPlaceholder: isPulse,
       submitOnEnterKey: !isPulse,
       allowAttachments: true,
-      mayAttach: () => canWrite(entityManager, model),
+      mayAttach: (tellsWhy) => {
+        const mayWrite = canWrite(entityManager, model);
+        if (!mayWrite && tellsWhy) Alert.warn(refusal);
+        return mayWrite;
+      },
       pictureSizes: { generateThumbnail: true, extraImageFileSizes: chatPictureSizes },
       dropText: isPulse
         ? i18n.getSingular('Drop files here to attach them to your answer')

@@ -123,14 +123,14 @@ test('a comment on a branch has a list of reactions', async () => {
 test.each([
   [{ type: 'TEMPLATE' }, 'ADMIN', 'You cannot add comments on template tasks'],
   [{}, 'READ_ONLY', "This task is read only and can't be edited"],
-] as const)('on a board %j as %s a click says why nothing can be written', async (board, role, sentence) => {
+] as const)('on a board %j as %s a click and a drop say why nothing can be written', async (board, role, sentence) => {
   const { open } = await start(board, role);
   const warned = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
   const field = open();
   await page.getByRole('textbox').click();
   drop(field.el.querySelector('.text-editor'), aFile('plan.pdf'));
   await userEvent.keyboard('a');
-  expect([warned.mock.calls, field.hasPendingComment()]).toEqual([[[sentence]], false]);
+  expect([warned.mock.calls, field.hasPendingComment()]).toEqual([[[sentence], [sentence]], false]);
 });
 
 test('who sees only their own tasks can be mentioned once assigned', async () => {
@@ -143,6 +143,20 @@ test('who sees only their own tasks can be mentioned once assigned', async () =>
   expect(offered()).toEqual(['jo']);
   screen.changeElsewhere(task, { assigned: [{ userId: 'ben', byUserId: 'ann', addedAt: '2024-05-01T00:00:00.000Z' }] });
   expect(offered()).toEqual(['ben', 'jo']);
+});
+
+test('the list behind "@" goes on to its last person, by the wheel and by the keyboard', async () => {
+  const { screen, task } = await start();
+  const people = Array.from({ length: 300 }, (_, index) => screen.aUser(`Eve ${index}`));
+  const input = new Input({ entityManager: screen.entityManager, model: task, findPeople: () => people });
+  screen.show(input).focus();
+  await userEvent.keyboard('@eve');
+  const list = page.getByRole('listbox').element();
+  await expect
+    .poll(() => (list.scrollTop = list.scrollHeight) && list.lastElementChild?.querySelector('bdi')?.textContent)
+    .toBe('Eve 299');
+  await userEvent.keyboard(' {ArrowUp}{Enter}');
+  expect(input.getText()).toContain('@Eve 299<');
 });
 
 test('a text that its owner does not take stays, and Up in the empty box asks for the previous one', async () => {

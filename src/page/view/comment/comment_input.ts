@@ -47,7 +47,9 @@ export class CommentInputView extends View<CommentInputEvents> {
       pastesPicturesOnly: true,
       sortsAttachments: true,
       submitOnEnterKey: sidebar,
-      mayAttach: (tellsWhy) => this.#mayComment && mayChangeFiles(entityManager, model, 'attachments/add', tellsWhy),
+      mayAttach: (tellsWhy) =>
+        (tellsWhy ? this.checkRight() : this.#mayComment) &&
+        mayChangeFiles(entityManager, model, 'attachments/add', tellsWhy),
       onEditPreviousMessage: () => this.trigger('event:editPreviousComment'),
       onSend: (composed) => this.checkRight() && this.send(composed),
       ...differences,

@@ -34,9 +34,6 @@ export interface MarkupEditorOptions extends EditorOptions {
   goesOnAt?: number | undefined;
 }
 
-/** The list scrolls. Whoever looks for one of more people goes on typing. */
-const mostPeople = 100;
-
 /** Found by the beginning of any word of their name, and first by that of the name itself. */
 const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource => ({
   pattern: /(?<!\S)@((?:[^\s@\uFFFC][^@\uFFFC]*)?)$/u,
@@ -47,8 +44,9 @@ const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource 
       place: searchable(` ${user.getDisplayName()}`).indexOf(start),
     }));
     const found = [...people.filter(({ place }) => place === 0), ...people.filter(({ place }) => place > 0)];
-    return found.slice(0, mostPeople).map(({ user }) => ({
-      row: html`${drawFace(user, { size: 24, isDecorative: true })}<bdi class="clip">${user.getDisplayName()}</bdi>`,
+    return found.map(({ user }) => ({
+      draw: () =>
+        html`${drawFace(user, { size: 24, isDecorative: true })}<bdi class="clip">${user.getDisplayName()}</bdi>`,
       make: (schema) => [mentionOf(user.id, user.getDisplayName()), schema.text(' ')],
     }));
   },

@@ -9,7 +9,7 @@ import { keepBeside } from '../../base/overlay/float';
 import { attachTo } from '../../base/overlay/layers';
 
 export interface Suggestion {
-  row: TemplateResult;
+  draw(): TemplateResult;
   /** What takes the place of the sign and the letters behind it. */
   make(schema: Schema): Node | Node[];
 }
@@ -25,12 +25,14 @@ export const emojiSuggestions: SuggestionSource = {
   pattern: /(?<![\p{L}\p{N}:]):([\w+-]{2,})$/u,
   find: (typed) =>
     suggest(typed).map(({ native, colons }) => ({
-      row: html`<img class="emoji" src=${emojiAddress(native)} alt="" />${colons}`,
+      draw: () => html`<img class="emoji" src=${emojiAddress(native)} alt="" />${colons}`,
       make: (schema) => schema.text(native),
     })),
 };
 
 const lookBack = 60;
+/** So many are drawn, and as many more whenever their end comes near. */
+const rowsAtOnce = 50;
 let lists = 0;
 
 /** The list that opens at the caret while a name is typed behind "@" or ":". */
@@ -48,6 +50,7 @@ export class Suggestions {
   readonly #list = document.createElement('div');
   #open: { view: EditorView; from: number; found: Suggestion[]; stop: () => void } | undefined;
   #active = 0;
+  #reach = 0;
 
   constructor(private readonly sources: readonly SuggestionSource[]) {
     this.#list.className = 'dropdown-menu editor-suggestions';
@@ -56,14 +59,15 @@ export class Suggestions {
     this.#list.ariaLabel = i18n.getSingular('Suggestions');
     // A press must not take the focus out of the text.
     this.#list.addEventListener('mousedown', (event) => event.preventDefault());
+    this.#list.addEventListener('scroll', () => this.#onScroll());
   }
 
   /** Answers whether the key was meant for the list. */
   readonly takeKey = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean => {
     if (!this.#open || ctrlKey || metaKey || shiftKey) return false;
     const count = this.#open.found.length;
-    if (key === 'ArrowDown') this.#draw((this.#active + 1) % count);
-    else if (key === 'ArrowUp') this.#draw((this.#active + count - 1) % count);
+    if (key === 'ArrowDown') this.#activate((this.#active + 1) % count);
+    else if (key === 'ArrowUp') this.#activate((this.#active + count - 1) % count);
     else if (key === 'Enter' || key === 'Tab') this.#choose(this.#active);
     else if (key === 'Escape') this.#hide();
     else return false;
@@ -93,28 +97,46 @@ export class Suggestions {
       this.#open = { view, from, found, stop: keepBeside(anchor, this.#list, { placement: 'top-start', gap: 10 }) };
       view.dom.setAttribute('aria-controls', this.#list.id);
     }
-    this.#draw(0);
+    this.#reach = rowsAtOnce;
+    this.#activate(0);
   }
 
-  #draw(active: number): void {
+  #activate(active: number): void {
     if (!this.#open) return;
     this.#active = active;
-    const { id } = this.#list;
-    const rows = this.#open.found.map(
-      ({ row }, index) =>
-        html`<div
-          id="${id}-${index}"
-          class="menu-item ${index === active ? 'active' : ''}"
-          role="option"
-          aria-selected=${index === active}
-          @click=${() => this.#choose(index)}
-        >
-          ${row}
-        </div>`,
-    );
-    render(rows, this.#list);
-    this.#open.view.dom.setAttribute('aria-activedescendant', `${id}-${active}`);
+    // Before the first one comes the last.
+    while (active >= this.#reach) this.#reach += rowsAtOnce;
+    this.#draw();
+    this.#open.view.dom.setAttribute('aria-activedescendant', `${this.#list.id}-${active}`);
     this.#list.children[active]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  #draw(): void {
+    const found = this.#open?.found ?? [];
+    const rows = found
+      .slice(0, this.#reach)
+      .map(
+        (suggestion, index) =>
+          html`<div
+            id="${this.#list.id}-${index}"
+            class="menu-item ${index === this.#active ? 'active' : ''}"
+            role="option"
+            aria-selected=${index === this.#active}
+            aria-setsize=${found.length}
+            aria-posinset=${index + 1}
+            @click=${() => this.#choose(index)}
+          >
+            ${suggestion.draw()}
+          </div>`,
+      );
+    render(rows, this.#list);
+  }
+
+  #onScroll(): void {
+    const { scrollTop, clientHeight, scrollHeight } = this.#list;
+    if (!this.#open || this.#reach >= this.#open.found.length || scrollTop + 3 * clientHeight < scrollHeight) return;
+    this.#reach += rowsAtOnce;
+    this.#draw();
   }
 
   #choose(index: number): void {

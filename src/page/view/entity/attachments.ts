@@ -17,7 +17,7 @@ import { Discussion } from '../../model/discussion';
 import { PaperItem } from '../../model/paper_item';
 import { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
-import { mayChangeFiles, mayUpload } from '../attachment/rights';
+import { hearsWhyNot, mayChangeFiles, mayUpload } from '../attachment/rights';
 import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
 import { followPeople } from '../avatar/face_template';
 import { drawSearchField, searchAfterPause } from '../common/search_field';
@@ -61,7 +61,7 @@ export function findAttachments(
 export function filesLabel(store: EntityStore, model: Holder): string {
   const count = model.getAttachmentsCount();
   if (count) return i18n.getPlural('1 item', '{{count}} items', { count });
-  return mayUpload(store) || mayChangeFiles(store, model, 'attachments/add')
+  return mayChangeFiles(store, model, 'attachments/add') || hearsWhyNot(store, model)
     ? i18n.getSingular('Attach')
     : i18n.getSingular('Files');
 }
@@ -131,7 +131,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     });
     return html`<div class="attachments-tools">
         ${showSearchAndSort && (hasAny || this.#searchText) ? this.#drawSearchAndSort() : nothing}
-        ${mayUpload(this.#options.entityManager) ? this.#drawAddButton() : nothing}
+        ${mayAddFiles || hearsWhyNot(this.#options.entityManager, model) ? this.#drawAddButton() : nothing}
       </div>
       ${progress === undefined ? nothing : drawProgress(progress)}
       <div class="attachments-list">

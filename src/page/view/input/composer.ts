@@ -65,11 +65,8 @@ export class Composer extends View {
           this.pending.remove(id);
           this.input.focus();
         },
-        onPasteFiles: (files) => {
-          const isTaken = ({ type }: File): boolean => !options.pastesPicturesOnly || type.includes('image');
-          // Guests hear from the service why it keeps none of theirs.
-          if (this.#mayAttach(false)) this.pending.addFiles(files.filter(isTaken));
-        },
+        onPasteFiles: (files) =>
+          this.#takeFiles(files.filter(({ type }) => !options.pastesPicturesOnly || type.includes('image'))),
         onClickAddAttachment: (kind, link) => {
           if (!this.#mayAttach(true)) return;
           if (kind !== 'link') chooseAttachments(kind, this, entityManager, this.pending);
@@ -105,10 +102,11 @@ export class Composer extends View {
   /** Also takes the files that are dropped on a larger place, such as a whole chat; it carries "drag-over" meanwhile. */
   takeDropsOn(el: HTMLElement): void {
     const onFiles = (files: File[]): void => {
-      this.pending.addFiles(files);
+      this.#takeFiles(files);
       this.input.focus();
     };
-    this.own(makeDropZone(el, { onFiles, mayDrop: () => this.#mayTakeFiles }));
+    const mayDrop = (): boolean => mayUpload(this.#options.entityManager) && this.#mayAttach(false);
+    this.own(makeDropZone(el, { onFiles, mayDrop, tellsWhy: this.#options.allowAttachments }));
   }
 
   updatePlaceholder(placeholder: string): void {
@@ -122,8 +120,9 @@ export class Composer extends View {
     return html`${this.slot('input')}${allowAttachments ? html`<p class="drop-hint">${dropText}</p>` : nothing}`;
   }
 
-  get #mayTakeFiles(): boolean {
-    return mayUpload(this.#options.entityManager) && this.#mayAttach(false);
+  #takeFiles(files: readonly File[]): void {
+    // Guests hear from the service why it keeps none of theirs.
+    if (files.length && this.#mayAttach(true)) this.pending.addFiles(files);
   }
 
   #mayAttach(tellsWhy: boolean): boolean {

@@ -15,7 +15,7 @@ import { type MenuEntry, openMenu } from '../../kit/menu';
 import type { Popup } from '../../kit/popover';
 import { hasPermission } from '../../model/permissions/permissions';
 import type { User } from '../../model/user';
-import { mayUpload } from '../attachment/rights';
+import { hearsWhyNot } from '../attachment/rights';
 import { drawTool } from '../common/tool_button';
 import { askForLink } from '../editor/link_prompt';
 import type { MarkupEditor, TextFormat } from '../editor/markup_editor';
@@ -264,8 +264,8 @@ export class Input extends View {
   }
 
   get #mayAttach(): boolean {
-    const { allowAttachments = false, entityManager, mayAttach } = this.#options;
-    return allowAttachments && (mayUpload(entityManager) || (mayAttach?.(false) ?? true));
+    const { allowAttachments = false, entityManager, mayAttach, model } = this.#options;
+    return allowAttachments && ((mayAttach?.(false) ?? true) || hearsWhyNot(entityManager, model));
   }
 
   get #hasEmoji(): boolean {
