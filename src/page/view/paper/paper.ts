@@ -361,7 +361,10 @@ export abstract class PaperView extends View<MapEvents> {
   /** Where the item stands in the window. */
   getClientRect(item: PaperItem): DOMRect | undefined {
     const bounds = this.getBoundsForModel(item);
-    if (!bounds) return undefined;
+    return bounds && this.toClientRect(bounds);
+  }
+
+  toClientRect(bounds: Rect): DOMRect {
     const { x, y } = this.scroller.toClient(bounds);
     return new DOMRect(x, y, bounds.width * this.scroller.zoom, bounds.height * this.scroller.zoom);
   }

@@ -173,14 +173,27 @@ test.each(['box', 'organic'])(
   },
 );
 
-test('the branches offered for a category go on to the last one', async () => {
-  const { map, screen, boards, permit, add } = await openGarden();
+test('the branches offered for a category go on to the last one, and the list stays where it is', async () => {
+  const { map, screen, boards, books, permit, add } = await openGarden();
   screen.changeElsewhere(permit, { collapsed: true });
   for (let count = 1; count <= 130; count++) add(permit, `Form ${count}`);
   map.commands.addCategory?.([boards]);
   const [category] = ofType(map, 'category');
   if (category) map.commands.editCategory?.(category);
   await page.getByRole('button', { name: 'Add branches' }).click();
+  const { x } = find('.category-members').getBoundingClientRect();
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: 'Books' })
+    .getByRole('button', { name: 'Add to category' })
+    .click();
+  await vi.waitUntil(
+    () => category && (map.getClientRect(category)?.x ?? x) < (map.getClientRect(boards)?.x ?? 0) - 50,
+  );
+  expect(books.getCategoryModels(screen.entityManager).isEmpty()).toBe(false);
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(find('.category-members').getBoundingClientRect().x).toBe(x);
   await vi.waitFor(() => {
     find('.category-members .rows').scrollTo(0, 1e6);
     expect(find('.category-member:last-child').textContent).toContain('Form 130');

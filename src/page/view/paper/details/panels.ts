@@ -21,10 +21,14 @@ import type { PaperView } from '../paper';
 
 const sidebarSlideMs = 320;
 
-/** Where the item stands, as long as it does. */
+/** Where the item stands, as long as it does; a category where it stood, for what is put into it may be far away. */
 export function anchorOf(map: PaperView, item: PaperItem): Anchor {
-  let last = new DOMRect(innerWidth / 2, innerHeight / 2);
-  return { getBoundingClientRect: () => (last = map.getClientRect(item) ?? last) };
+  let bounds = map.getBoundsForModel(item);
+  const find = (): DOMRect => {
+    if (!bounds || item.getType() !== 'category') bounds = map.getBoundsForModel(item) ?? bounds;
+    return bounds ? map.toClientRect(bounds) : new DOMRect(innerWidth / 2, innerHeight / 2);
+  };
+  return { getBoundingClientRect: find };
 }
 
 /** Opens what edits an item: for ideas the sidebar, for relationships and categories a panel beside them. */
