@@ -3,6 +3,7 @@ import { Events } from '../../base/halvoran/events';
 import { letterOf } from '../../base/shell/letter_of';
 import { onScreen } from '../../base/on_screen';
 import { hasOpenDialogs } from '../../base/overlay/modal';
+import { isPrintable } from '../../kit/first_letters';
 import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from '../../view/paper/paper';
 
@@ -27,9 +28,8 @@ const directions: Partial<Record<string, Direction>> = {
   ArrowDown: 'Down',
 };
 
-/** Names of keys are words; Ctrl with Alt is how some systems tell of AltGr. */
-const isPrintable = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  !/^[A-Z]\w+$|^\s*$/.test(key) && !metaKey && (!ctrlKey || altKey);
+/** The key writes, and its letter comes as text. */
+const write = (): void => undefined;
 
 /** The keys of an open map. Each acts when it goes down, and is done before the next one comes. */
 export class KeyHandler {
@@ -96,7 +96,7 @@ export class KeyHandler {
       this.#rules.forKey?.(event, item) ??
       (item && this.#forSelection(event, item));
     if (!action) return;
-    event.preventDefault();
+    if (action !== write || event.repeat) event.preventDefault();
     this.#map.focus();
     if (!event.repeat || directions[event.key]) action();
   }
@@ -134,7 +134,7 @@ export class KeyHandler {
     const { key, shiftKey: box, altKey } = event;
     const hasCommand = event.ctrlKey || event.metaKey;
     const direction = directions[key];
-    if (isPrintable(event)) return () => map.typedItem && commands.edit?.(map.typedItem, { text: key });
+    if (isPrintable(event)) return map.typedItem ? write : () => undefined;
     if (altKey) return undefined;
     if (direction) return box || !hasCommand ? undefined : () => this.#rules.rearrange?.(item, direction);
     // Held down, the keys for pasting would paste again and again.
@@ -170,12 +170,14 @@ export class KeyHandler {
 const ownKeys =
   '.edge-panel, #people-sidebar, #menu-sidebar, [role="dialog"], [role="menu"], .dropdown-menu, #paper-item-input-tools';
 
-function presenterStep({ key, altKey, ctrlKey, metaKey }: KeyboardEvent, hasSelection: boolean, isPresenting: boolean) {
+function presenterStep(event: KeyboardEvent, hasSelection: boolean, isPresenting: boolean) {
+  const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
   const hasCommand = ctrlKey || metaKey;
   if (key === ' ' && hasSelection) return hasCommand ? 'previous' : 'next';
   if (hasCommand || altKey) return undefined;
   if (hasSelection && ['PageUp', 'ArrowUp', 'ArrowLeft'].includes(key)) return 'previous';
   if (hasSelection && ['PageDown', 'ArrowDown', 'ArrowRight'].includes(key)) return 'next';
-  if (!isPresenting) return key === 'p' ? 'start' : undefined;
-  return key === 'Escape' ? 'stop' : key === 'f' ? 'fullScreen' : undefined;
+  const letter = letterOf(event);
+  if (!isPresenting) return letter === 'p' && !shiftKey ? 'start' : undefined;
+  return key === 'Escape' ? 'stop' : letter === 'f' ? 'fullScreen' : undefined;
 }

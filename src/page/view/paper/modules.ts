@@ -8,9 +8,8 @@ import { followMarks } from './details/mark_actions';
 import { offerPanels } from './details/panels';
 import { offerPictures } from './details/picture_actions';
 import { offerClipboard } from './edit/clipboard';
-import { editByComposing } from './edit/composing';
 import { offerDeleting } from './edit/deleting';
-import { editLabels } from './edit/label_editing';
+import { editByTyping, editLabels } from './edit/label_editing';
 import { offerReactions } from './edit/reactions';
 import { offerExport } from './exporting';
 import { nameAfterIdea } from './naming';
@@ -34,7 +33,7 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   tellSelection,
   // Changing it
   editLabels,
-  editByComposing,
+  editByTyping,
   offerDeleting,
   offerClipboard,
   offerReactions,

@@ -6,6 +6,7 @@ import { isLight } from '../../../base/luminance/util';
 import { addLayer, contains } from '../../../base/overlay/layers';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
+import { takeFirstLetters } from '../../../kit/first_letters';
 import type { PaperItem } from '../../../model/paper_item';
 import { tellGoneWhileWriting } from '../../common/lost_words';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
@@ -118,6 +119,17 @@ export function editLabels(map: PaperView): void {
   for (const event of ['paperDisplayOptions:shown', 'paperBoardOptions:shown', 'app:closing'] as const) {
     map.listenTo(Events, event, stopEditing);
   }
+}
+
+/** Letters begin to write in the selected item. */
+export function editByTyping(map: PaperView): void {
+  const attach = takeFirstLetters(map, {
+    el: map.focusEl,
+    findItem: () => map.typedItem,
+    rectOf: (item) => map.getClientRect(item),
+    beginEdit: (item, text) => map.commands.edit?.(item, { text }),
+  });
+  map.on('selectionChanged', attach);
 }
 
 /** What is still being typed is for this item, or else for none. */

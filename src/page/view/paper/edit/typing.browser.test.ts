@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
+import { compose, typeAccented } from '../../../kit/test_keyboard';
 import { startScreen } from '../../../test_screen';
 import { MapScreen, maps } from '../../app/map_screen';
 import type { PaperView } from '../paper';
@@ -86,8 +87,7 @@ test('while several branches are selected letters are for none of them', async (
   const { map, select, permit, books, written } = await openGarden();
   select(permit, books);
   await userEvent.keyboard('x');
-  await cdp().send('Input.imeSetComposition', { text: 'zi', selectionStart: 2, selectionEnd: 2 });
-  await cdp().send('Input.insertText', { text: '字' });
+  await compose('zi', '字');
   expect([outlineOf(map), editorEl(), written()]).toEqual([garden, null, []]);
 });
 
@@ -96,9 +96,13 @@ test('a letter of any alphabet begins an edit, and so does a composition', async
   select(permit);
   await hammer(['жé', 'Enter']);
   expect(permit.getText()).toBe('Permitжé');
+  select(permit);
+  await typeAccented('a', 'á');
+  await hammer(['r', 'Enter']);
+  expect(permit.getText()).toBe('Permitжéár');
   select(books);
   await cdp().send('Input.imeSetComposition', { text: 'zi', selectionStart: 2, selectionEnd: 2 });
-  await vi.waitUntil(() => document.querySelector('.map-composing')?.textContent === 'zi');
+  await vi.waitUntil(() => document.querySelector('.composed-text')?.textContent === 'zi');
   await cdp().send('Input.insertText', { text: '字' });
   await vi.waitUntil(editorEl);
   await userEvent.keyboard('{Enter}');

@@ -6,6 +6,7 @@ import { loadFonts } from '../../../base/measure/text_width';
 import { cssFontFamily, standardFontFamily } from '../../../base/text/font_families';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
+import { compose, typeAccented } from '../../../kit/test_keyboard';
 import { startScreen } from '../../../test_screen';
 import { aFile, aPicture, holdUploads, paste } from '../../attachment/test_uploads';
 import { type Changes, type Item, kindOf, plainTextOf, wordsOf } from '../elements';
@@ -105,6 +106,23 @@ test("Ctrl and a click, which opens the menu on a Mac, leaves the selection to t
   expect(canvas.selected).toEqual(notes);
   await page.getByRole('menuitem', { name: 'Lock' }).click();
   expect(notes.map((note) => note.get('locked'))).toEqual([true, true]);
+});
+
+test('Letters with accents, other ones and composed ones are written in the selected element from the first on', async () => {
+  const { canvas, put, click } = await start();
+  const note = put('A', 300, 300);
+  const list = put('B', 600, 300, { type: 'list' });
+  const row = put('C', 0, 0, { type: 'list_item', parentId: list.id, listPosition: 1 });
+  await click(310, 310);
+  await typeAccented('a', 'á');
+  await userEvent.keyboard('r{Escape}');
+  canvas.select([row]);
+  await userEvent.keyboard('ж{Escape}');
+  canvas.select([list]);
+  await compose('zi', '字');
+  await expect.poll(() => canvas.editing.item).toBe(list);
+  await userEvent.keyboard('{Escape}');
+  expect([note, row, list].map(plainTextOf)).toEqual(['Aár', 'Cж', 'B字']);
 });
 
 test('While slides are shown no key edits the board', async () => {
@@ -480,7 +498,7 @@ test('To paste what was cut from another board is no step to undo, which would l
   canvas.scroller.el.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true }));
   undoManager.disable();
   const other = showBoard(screen, screen.aBoard('PROJECT_BOARD'), 1).canvas;
-  other.scroller.el.focus();
+  other.focus();
   paste(other.scroller.el, [], { 'text/plain': clipboardData.getData('text/plain') });
   expect([other.scene.items, undoManager.hasUndo()]).toEqual([[section, note], false]);
   other.actions.moveBy({ x: 40, y: 0 });
@@ -517,7 +535,7 @@ test('What was cut from a board that is deleted since is pasted as a copy', asyn
   canvas.scroller.el.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true }));
   screen.changeElsewhere(canvas.edits.board, { deleted: true });
   const other = showBoard(screen, screen.aBoard('PROJECT_BOARD'), 1).canvas;
-  other.scroller.el.focus();
+  other.focus();
   paste(other.scroller.el, [], { 'text/plain': clipboardData.getData('text/plain') });
   expect([other.only?.get('plainText'), note.isDeleted()]).toEqual(['Larch', true]);
 });
@@ -580,7 +598,7 @@ test('Who may only read can walk through the elements, and writes nothing', asyn
   await userEvent.keyboard('{Enter}');
   expect(canvas.selected).toEqual([left]);
   await userEvent.keyboard('{Tab}');
-  expect(canvas.scroller.el.ariaActiveDescendantElement).toBe(canvas.scene.elOf(right));
+  expect(canvas.focusEl.ariaActiveDescendantElement).toBe(canvas.scene.elOf(right));
   await userEvent.keyboard('{ArrowLeft}{Enter}x');
   expect(canvas.selected).toEqual([left]);
   await mouse.drag({ x: 550, y: 450 }, { x: 650, y: 650 });

@@ -71,6 +71,8 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
   readonly editing = new Editing(this);
   readonly clipboard = new Clipboard(this);
   readonly overlay: Overlay;
+  /** Has the keys. It stands beside the elements: with letters for one of them it is a text to the browser. */
+  readonly focusEl = document.createElement('div');
   selection: ReadonlySet<Item> = new Set();
   tool: Tool = 'hand';
   /** Of the next line that is drawn. */
@@ -119,14 +121,15 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
 
   /** Once, when its element stands in the page. */
   start(): void {
-    const { scroller, scene, entityManager, board } = this;
-    Object.assign(scroller.el, { tabIndex: 0, role: 'application' });
-    scroller.el.ariaDescription = i18n.getSingular(
+    const { scroller, scene, entityManager, board, focusEl } = this;
+    Object.assign(focusEl, { className: 'board-focus', tabIndex: 0, role: 'application' });
+    focusEl.setAttribute('aria-owns', scroller.el.id);
+    focusEl.ariaDescription = i18n.getSingular(
       'Press Enter to select an element, Tab for the next one, N for a new note and Escape to let go.',
     );
     this.#sheet.append(scene.root);
     scroller.el.append(this.#sheet);
-    this.el.append(scroller.el, this.#hint, this.overlay.render().el);
+    this.el.append(focusEl, scroller.el, this.#hint, this.overlay.render().el);
     scroller.reflow();
     this.#takeLooks();
     const items = entityManager.getCollection('PROJECT_BOARD_ITEM');
@@ -154,7 +157,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
   }
 
   focus(): void {
-    this.scroller.el.focus({ preventScroll: true });
+    this.focusEl.focus({ preventScroll: true });
   }
 
   setTool(tool: Tool): void {
@@ -181,6 +184,12 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     return this.selection.size === 1 ? this.selected[0] : undefined;
   }
 
+  /** What typed letters are for. */
+  get typedItem(): Item | undefined {
+    const { only } = this;
+    return only && !this.isPresenting && this.editing.mayEdit(only) ? only : undefined;
+  }
+
   select(items: readonly Item[]): void {
     const { scene, selection: former } = this;
     const selection = new Set(items.filter((item) => scene.find(item.id) === item));
@@ -191,7 +200,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     const { only } = this;
     this.el.dataset['selected'] = only ? 'one' : selection.size ? 'many' : 'none';
     if (this.editing.item !== only) this.editing.finish();
-    this.scroller.el.ariaActiveDescendantElement = (only && scene.elOf(only)) ?? null;
+    this.focusEl.ariaActiveDescendantElement = (only && scene.elOf(only)) ?? null;
     this.overlay.refresh();
     Events.trigger(
       'projectboard:selectionChange',
@@ -371,7 +380,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     const before = style.fontFamily;
     style.fontFamily = font ? cssFontFamily(font) : '';
     if (style.fontFamily !== before) this.#redrawKind('shape');
-    this.scroller.el.ariaLabel = this.board.getName() || i18n.getSingular('Whiteboard');
+    this.focusEl.ariaLabel = this.board.getName() || i18n.getSingular('Whiteboard');
     this.showCreatorAvatars = this.#showsCreators;
   }
 

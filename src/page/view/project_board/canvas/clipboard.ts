@@ -60,7 +60,7 @@ export class Clipboard {
     const { canvas } = this;
     const on = (type: 'copy' | 'cut' | 'paste', run: (data: DataTransfer) => void): unknown =>
       canvas.listenToDom(document, type, (event) => {
-        if (document.activeElement !== canvas.scroller.el || !event.clipboardData) return;
+        if (document.activeElement !== canvas.focusEl || !event.clipboardData) return;
         event.preventDefault();
         if (type === 'copy' || !canvas.isPresenting) run(event.clipboardData);
       });

@@ -2,6 +2,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
 import { letterOf } from '../../../base/shell/letter_of';
 import { announce } from '../../../kit/announce';
+import { isPrintable, takeFirstLetters } from '../../../kit/first_letters';
 import { isCollection, isSection, type Item } from '../elements';
 import type { Canvas } from './canvas';
 import { distance, nearestTo, nearestTowards, type Point } from './geometry';
@@ -17,8 +18,7 @@ const directions: Readonly<Record<string, Point | undefined>> = {
 const [smallStep, largeStep] = [4, 40];
 
 export function takeKeys(canvas: Canvas): void {
-  const { el } = canvas.scroller;
-  const { entityManager } = canvas;
+  const { focusEl: el, scroller, entityManager } = canvas;
   // A key that is held makes one undo step of all its repeats.
   let endHold: (() => void) | undefined;
   let tellMove: (() => void) | undefined;
@@ -31,15 +31,24 @@ export function takeKeys(canvas: Canvas): void {
   canvas.listenToDom(
     el,
     'keyup',
-    ({ key }) => key === 'Tab' && !canvas.selection.size && el.classList.add('is-tabbed-to'),
+    ({ key }) => key === 'Tab' && !canvas.selection.size && scroller.el.classList.add('is-tabbed-to'),
   );
-  canvas.listenToDom(el, 'blur', () => el.classList.remove('is-tabbed-to'));
+  canvas.listenToDom(el, 'blur', () => scroller.el.classList.remove('is-tabbed-to'));
   canvas.listenToDom(el, 'keyup', release);
   canvas.listenToDom(el, 'blur', release);
-  canvas.listenToDom(el, 'pointerdown', release);
+  canvas.listenToDom(scroller.el, 'pointerdown', release);
+  const attach = takeFirstLetters(canvas, {
+    el,
+    findItem: () => canvas.typedItem,
+    rectOf: (item) => canvas.scene.elOf(item)?.getBoundingClientRect(),
+    beginEdit: (item, text) => canvas.overlay.isBusy || canvas.editing.begin(item, text),
+  });
+  canvas.listenTo(Events, 'projectboard:selectionChange', attach);
   canvas.listenToDom(el, 'keydown', (event) => {
-    if (event.target !== el || event.defaultPrevented || event.isComposing || canvas.overlay.isBusy) return;
+    if (event.defaultPrevented || event.isComposing || canvas.overlay.isBusy) return;
     if (!event.repeat) release();
+    // Its letter comes as text.
+    if (isPrintable(event) && canvas.typedItem) return;
     const run = findCommand(canvas, event);
     if (!run) return;
     event.preventDefault();
@@ -91,7 +100,6 @@ function findEdit(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undef
     };
     return commands[letterOf(event)];
   }
-  if (key.length === 1 && key !== ' ' && only && editing.mayEdit(only)) return () => editing.begin(only, key);
   if (altKey) return undefined;
   const commands: Commands = {
     enter: only && (() => actions.open(only)),

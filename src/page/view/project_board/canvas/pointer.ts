@@ -152,11 +152,7 @@ export function takePointer(canvas: Canvas): void {
     isSpaceHeld = isHeld;
     canvas.el.classList.toggle('is-grabbing', isHeld);
   };
-  canvas.listenToDom(
-    scroller.el,
-    'keydown',
-    ({ key, target }) => key === ' ' && target === scroller.el && holdSpace(true),
-  );
+  canvas.listenToDom(canvas.focusEl, 'keydown', ({ key }) => key === ' ' && holdSpace(true));
   canvas.listenToDom(window, 'keyup', ({ key }) => key === ' ' && holdSpace(false));
   canvas.listenToDom(window, 'blur', () => holdSpace(false));
 }
