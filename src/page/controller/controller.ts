@@ -6,6 +6,7 @@ import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
 import { endDialogs } from '../base/overlay/modal';
 import type { ContentOptions } from '../base/router/content_options';
+import { letterOf } from '../base/shell/letter_of';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import type { CollectionNotification } from '../collection/notification';
 import { Paper } from '../model/paper';
@@ -78,8 +79,9 @@ export class Controller implements SessionWindow {
     addEventListener('online', () => this.session?.network.setAppOnline());
     addEventListener('offline', () => this.session?.network.setAppOffline());
     document.addEventListener('visibilitychange', () => this.session && this.#followTab(this.session));
-    addEventListener('keydown', ({ code, ctrlKey, altKey, shiftKey }) => {
-      if (code === 'KeyD' && ctrlKey && altKey && shiftKey) this.toggleSyncDebugger();
+    addEventListener('keydown', (event) => {
+      const { ctrlKey, altKey, shiftKey } = event;
+      if (ctrlKey && altKey && shiftKey && letterOf(event) === 'd') this.toggleSyncDebugger();
     });
     addEventListener('beforeunload', () => this.session?.inbound.rest());
     // The tabs of a browser are signed in each by itself.

@@ -12,6 +12,7 @@ import { Events } from '../base/halvoran/events';
 import { settle } from '../base/halvoran/settle';
 import { hasOpenDialogs } from '../base/overlay/modal';
 import { removeToast, showToast } from '../base/overlay/toast';
+import { letterOf } from '../base/shell/letter_of';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
 import { ProjectBoardItem } from '../model/project_board_item';
@@ -224,12 +225,13 @@ export class UndoManager implements UndoRecorder {
   }
 
   readonly onKeyDown = (event: KeyboardEvent): void => {
-    const { ctrlKey, metaKey, shiftKey, keyCode, target } = event;
-    if (!(ctrlKey || metaKey) || (keyCode !== yKey && keyCode !== zKey)) return;
+    const { ctrlKey, metaKey, shiftKey, target } = event;
+    const letter = (ctrlKey || metaKey) && letterOf(event);
+    if (letter !== 'y' && letter !== 'z') return;
     // Texts have an undo of their own. What is done to tasks has none: whoever is at them doesn't mean the board beside them.
     if (target instanceof Element && target.closest('input, textarea, [contenteditable], [data-without-undo]')) return;
     event.preventDefault();
-    const direction = keyCode === yKey || shiftKey ? 'redo' : 'undo';
+    const direction = letter === 'y' || shiftKey ? 'redo' : 'undo';
     // Each press counts; only a key that is held is slowed down.
     if (event.repeat) this.#onKeys(direction);
     else {
@@ -464,9 +466,6 @@ function movedFrom<M extends PlacesMessage>(
   const paperItems = to.paperItems.map((place) => ({ ...place, from: relatives.get(place.paperItemId) ?? null }));
   return { ...to, paperItems };
 }
-
-const yKey = 89;
-const zKey = 90;
 
 const changedRemotely = (direction: Direction): string =>
   direction === 'undo'

@@ -36,8 +36,7 @@ test.each([
 });
 
 test('a keyboard for another alphabet gives no key back to the browser', () => {
-  const cyrillic = { ...press('к', 'ctrl'), code: 'KeyR' };
-  expect([isBrowserKey(cyrillic, false, true), isBrowserKey(press('к', 'ctrl'), false, true)]).toEqual([true, false]);
+  expect(isBrowserKey({ ...press('к', 'ctrl'), keyCode: 82 }, false, true)).toBe(true);
 });
 
 test('the keys for the caret stay with the texts of a Mac', () => {

@@ -2,7 +2,7 @@ import { letterOf } from './letter_of';
 
 export interface KeyPress {
   readonly key: string;
-  readonly code?: string;
+  readonly keyCode?: number;
   readonly ctrlKey: boolean;
   readonly metaKey: boolean;
   readonly altKey: boolean;
@@ -26,9 +26,8 @@ export function matchesAccelerator(accelerator: string, press: KeyPress, isMac: 
   const name = names.pop() ?? '';
   const has = (...modifiers: string[]) => names.some((modifier) => modifiers.includes(modifier));
   const either = has('CmdOrCtrl', 'CommandOrControl');
-  const key = keyNames[name] ?? name;
   return (
-    letterOf(press) === key.toLowerCase() &&
+    letterOf(press) === (keyNames[name] ?? name).toLowerCase() &&
     press.ctrlKey === (has('Ctrl', 'Control') || (either && !isMac)) &&
     press.metaKey === (has('Cmd', 'Command') || (either && isMac)) &&
     press.altKey === has('Alt', 'Option') &&

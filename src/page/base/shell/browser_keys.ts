@@ -1,7 +1,7 @@
 import { letterOf } from './letter_of';
 import type { KeyPress } from './accelerator';
 
-const listOf = (keys: string): ReadonlySet<string> => new Set(keys.split(/\s+/));
+const listOf = (keys: string): ReadonlySet<string> => new Set(keys.toLowerCase().split(/\s+/));
 
 /** Browser commands that would leave the page or open windows of the browser's own. */
 const everywhere = listOf(
@@ -16,10 +16,9 @@ const macCaretKeys = listOf('Ctrl+ArrowLeft Ctrl+ArrowRight');
 
 /** On a Mac only ⌘ stands for Ctrl: there Ctrl with letters, and Option with arrows, move the caret in every text. */
 export function isBrowserKey(press: KeyPress, isMac: boolean, isInText: boolean): boolean {
-  const key = press.key.length === 1 ? letterOf(press).toUpperCase() : press.key;
   const hasCommand = press.metaKey || (press.ctrlKey && !isMac);
   const hasControl = press.ctrlKey && isMac;
-  const name = `${hasControl ? 'Control+' : ''}${hasCommand ? 'Ctrl+' : ''}${press.altKey ? 'Alt+' : ''}${press.shiftKey ? 'Shift+' : ''}${key}`;
+  const name = `${hasControl ? 'control+' : ''}${hasCommand ? 'ctrl+' : ''}${press.altKey ? 'alt+' : ''}${press.shiftKey ? 'shift+' : ''}${letterOf(press)}`;
   if (isMac && !isInText && macCaretKeys.has(name)) return true;
   return everywhere.has(name) || historyKeys[isMac ? 'mac' : 'others'].has(name);
 }

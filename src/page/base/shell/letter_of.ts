@@ -1,11 +1,15 @@
 interface Press {
   readonly key: string;
-  readonly code?: string;
-  readonly altKey: boolean;
+  /** What the browser goes by for its own shortcuts. */
+  readonly keyCode?: number;
 }
 
-/** On keyboards for other alphabets, and with Alt on a Mac, the letter of a shortcut is known by the place of its key. */
-export function letterOf({ key, code = '', altKey }: Press): string {
-  const isWritten = /^[!-~]$/.test(key) || (!altKey && /\p{Script=Latin}/u.test(key));
-  return (isWritten || !code.startsWith('Key') ? key : code.slice(3)).toLowerCase();
+/**
+ * The letter or digit that a key stands for in a shortcut, or its name, in lower case. Keyboards for other alphabets write others,
+ * and so does Option on a Mac. French ones write their digits with Shift only.
+ */
+export function letterOf({ key, keyCode = 0 }: Press): string {
+  const sign = String.fromCharCode(keyCode);
+  const isSign = /[A-Z]/.test(sign) || (/\d/.test(sign) && !/^[ -~]$/.test(key));
+  return (isSign ? sign : key).toLowerCase();
 }

@@ -259,11 +259,11 @@ class Sketch extends View<SketchEvents> {
   #onKeyDown(event: KeyboardEvent): void {
     if (!mayBeOfMenu(event)) event.stopPropagation();
     turnTabAround(this.el, event);
-    const key = letterOf(event);
-    if (!(event.ctrlKey || event.metaKey) || (key !== 'z' && key !== 'y')) return;
+    const letter = letterOf(event);
+    if (!(event.ctrlKey || event.metaKey) || (letter !== 'z' && letter !== 'y')) return;
     event.preventDefault();
     event.stopPropagation();
-    this.#step(key === 'z' && !event.shiftKey ? 'back' : 'on');
+    this.#step(letter === 'z' && !event.shiftKey ? 'back' : 'on');
   }
 
   #close(): void {

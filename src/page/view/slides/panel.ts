@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { hasOpenDialogs } from '../../base/overlay/modal';
+import { letterOf } from '../../base/shell/letter_of';
 import { debounce } from '../../base/timing/debounce';
 import { announce } from '../../kit/announce';
 import { makeSortable } from '../../kit/drag/sortable';
@@ -195,7 +196,7 @@ export class SlidesPanel extends SidePanel {
     if (key === ' ' ? target.matches('button') : hasCommand) return;
     const step = hasCommand ? -1 : steps[key];
     if (step) this.#step(step);
-    else if (key === 'f') this.#setFullscreen(!this.#isFullscreen);
+    else if (letterOf(event) === 'f') this.#setFullscreen(!this.#isFullscreen);
     else if (key === 'Escape') this.#setPresenting(false);
     else return;
     event.preventDefault();
