@@ -15,6 +15,7 @@ test.each([
   ['no record', '[1,2,3,4]', undefined],
   ['a text for a number', '{"x":"10","y":0,"width":600,"height":600}', undefined],
   ['a missing side', '{"x":10,"y":0,"width":600}', undefined],
+  ['no size', '{"x":0,"y":0,"width":0,"height":0}', undefined],
 ])('of a stored place with %s, the usable is taken', async (_case, text, expected) => {
   writeFileSync(file, text);
   expect(await readWindowBounds(file)).toEqual(expected);
