@@ -5,6 +5,7 @@ import { boardOf } from '../../model/board_of';
 import { ProjectBoardItem } from '../../model/project_board_item';
 import { Task } from '../../model/task';
 import { showPermissionAlert } from '../common/permission_alerts';
+import { canWrite } from '../discussion/rights';
 import { findRefusal, type Holder, isItem, isOnTemplate, mayUpdate } from '../entity/item';
 
 /** The service keeps no files of guests. Links and emoji they may add to what is theirs. */
@@ -18,10 +19,14 @@ export function hearsWhyNot(store: EntityStore, holder: unknown): boolean {
 
 type Change = 'attachments/add' | 'attachments/remove' | 'coverImage';
 
-/** Everybody in a chat may attach files to it. With `tellsWhy` a refusal is said. */
+/** Who may write in a chat may change its files. With `tellsWhy` a refusal is said. */
 export function mayChangeFiles(store: EntityStore, holder: Holder, change: Change, tellsWhy = false): boolean {
-  if (!isItem(holder) || mayUpdate(store, holder, change)) return true;
+  if (isItem(holder) ? mayUpdate(store, holder, change) : canWrite(store, holder)) return true;
   if (!tellsWhy) return false;
+  if (!isItem(holder)) {
+    Alert.warn(i18n.getSingular('You can read this chat, but not write in it'));
+    return false;
+  }
   const reason = findRefusal(store, holder, change);
   if (!isOnTemplate(reason)) showPermissionAlert(reason);
   else if (holder instanceof Task) Alert.warn(i18n.getSingular('Template tasks cannot have attachments'));

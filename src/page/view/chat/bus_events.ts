@@ -7,7 +7,8 @@ declare module '../../base/halvoran/bus_events' {
     'people/sidebar/closing': [width: number];
     'people/sidebar/opened': [];
     'people/sidebar/closed': [];
-    'people/sidebar/close': [];
+    /** Not when an unsaved sketch is kept. `next` is what ends the open chat: it waits for the answer. */
+    'people/sidebar/close': [next?: () => void];
     'people/sidebar/collapse': [];
     'people/sidebar/chat/addOrOpen': [user: User];
     'message:startEdit': [messageId: string];

@@ -2,10 +2,12 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { updatePatch } from '../../../shared/derive/change';
 import { toInstant } from '../../../shared/days';
+import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { serverNow } from '../../base/server_time/server_time';
 import { linkDraft } from '../attachment/sources';
 import { aFile, drop, holdUploads, paste } from '../attachment/test_uploads';
+import { AttachmentsList } from './attachments/attachments_list';
 import { Chat } from './chat';
 import { DiscussionInput } from './chat_input';
 import { aChat, aFrame, beginAt, click, recordOf, recordsOf, startChats, textsIn, timeAt } from './test_chat';
@@ -346,4 +348,19 @@ test('on a board that may only be read one can still take back one’s vote', as
   click(el, '.toggle-vote');
   await expect.poll(() => el.querySelector('.toggle-vote')).toBeNull();
   expect(model.getLastDiscussionMessage(store)?.get('reactions')).toEqual([]);
+});
+
+test('who may only read a chat hears so before they choose a file or draw a sketch for it', async () => {
+  const { screen, store: entityManager, ben } = await startChats();
+  const board = screen.aBoard('PROJECT', {}, { role: 'READ_ONLY', members: [ben] });
+  const model = screen.put('DISCUSSION', { type: 'PROJECT', parentId: board.id });
+  const { el } = screen.show(new AttachmentsList({ entityManager, model }));
+  const told = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
+  onTestFinished(() => told.mockRestore());
+  click(el, '.add-attachment');
+  expect([told.mock.calls, document.querySelector('.menu-item'), el.querySelector('.link')]).toEqual([
+    [['You can read this chat, but not write in it']],
+    null,
+    null,
+  ]);
 });

@@ -8,6 +8,7 @@ import { makeDropZone } from '../../kit/drop_zone';
 import { followFaces } from '../avatar/face_template';
 import { kindLabel, kindOf, openBoard } from '../board/kinds';
 import { signedInUser } from '../common/signed_in';
+import { canEditMembers, canWrite, followChat } from '../discussion/rights';
 import { EntityFiles } from '../entity/attachments/files';
 import { drawProgress } from '../input/pending_rows';
 import { ChatControls } from './chat_controls';
@@ -19,7 +20,6 @@ import { Edit } from './edit';
 import { drawChatTools } from './header_tools';
 import { type ChatOptions, HistoryView } from './history_view';
 import { groupOptions } from './popover/group_options_popover';
-import { canEditMembers, canWrite, followChat } from './rights';
 
 export interface ChatWindowOptions extends ChatOptions {
   /** Offered by the input where a task can be sent to the other person. */

@@ -5,10 +5,10 @@ import { debounce } from '../../base/timing/debounce';
 import { closePopupOf, openPopover, type Popup } from '../../kit/popover';
 import { drawSearchField } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
+import { followChat } from '../discussion/rights';
 import { AttachmentsList } from './attachments/attachments_list';
 import type { ChatOptions } from './history_view';
 import { MembersBox } from './members/members_box';
-import { followChat } from './rights';
 
 const searchPauseMs = 500;
 

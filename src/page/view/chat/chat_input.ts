@@ -2,9 +2,9 @@ import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import type { Discussion } from '../../model/discussion';
 import { followWriting } from '../common/lost_words';
+import { canWrite, followChat } from '../discussion/rights';
 import { chatPictureSizes } from '../entity/attachments/files';
 import { Composer, type ComposerOptions } from '../input/composer';
-import { canWrite, followChat } from './rights';
 import { sendMessage } from './send';
 
 export interface DiscussionInputOptions extends Pick<

@@ -19,6 +19,7 @@ import { followFaces } from '../avatar/face_template';
 import { onSubmit, typedIn } from '../common/dialog_parts';
 import { signedInUser } from '../common/signed_in';
 import { drawTool } from '../common/tool_button';
+import { followChat } from '../discussion/rights';
 import { Contacts } from '../google/contacts';
 import { InviteCSVUpload } from '../invite/invite_csv_upload';
 import { InviteWindow } from '../invite/invite_window';
@@ -28,7 +29,6 @@ import { ChatAvatar } from './edit/avatar';
 import { getPlaceholderChatName, MemberDraft } from './edit/draft';
 import { countOffers, drawMembers, drawOffers, findOffers, type ListsOptions, type Offers } from './edit/lists';
 import { createChat, resolvePeople, writeMembers } from './edit/writes';
-import { followChat } from './rights';
 
 export interface ChatEditOptions {
   entityManager: ShellEntityManager;

@@ -5,8 +5,8 @@ import { type MenuEntry, openMenu } from '../../kit/menu';
 import type { Discussion } from '../../model/discussion';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawTool } from '../common/tool_button';
+import { canWrite } from '../discussion/rights';
 import { meetingEntries } from '../video_meeting/video_meeting_start_meeting';
-import { canWrite } from './rights';
 
 export const drawCloseSidebar = (): TemplateResult =>
   drawTool('close', i18n.getSingular('Close'), () => Events.trigger('people/sidebar/close'), {

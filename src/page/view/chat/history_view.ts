@@ -14,13 +14,13 @@ import type { Discussion } from '../../model/discussion';
 import type { DiscussionMessage } from '../../model/discussion_message';
 import type { ContentRecord, ShellEntityManager } from '../app/contracts';
 import { signedInUser } from '../common/signed_in';
+import { canEditMessage } from '../discussion/rights';
 import { ChatHistory } from './history';
 import { drawHistoryTop, drawNoMessages, type HistoryRow, planRows } from './history_rows';
 import { drawChatMessage } from './messages/chat_message';
 import { MessageParts } from './messages/message_parts';
 import { markupOfMessage } from './messages/message_text';
 import { findUnread, ReadState, type UnreadMark } from './read_state';
-import { canEditMessage } from './rights';
 import { UnreadMarks } from './unread_marks';
 
 export interface ChatOptions {

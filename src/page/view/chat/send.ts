@@ -15,8 +15,8 @@ import type { Discussion } from '../../model/discussion';
 import type { DiscussionMessage } from '../../model/discussion_message';
 import { updateUser } from '../../model/user_state';
 import { signedInUser } from '../common/signed_in';
+import { canEditMessage } from '../discussion/rights';
 import type { Composed } from '../input/composer';
-import { canEditMessage } from './rights';
 
 /** Files alone make no message: the service tells of them by a notice. */
 export function sendMessage(

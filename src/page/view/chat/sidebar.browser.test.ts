@@ -5,7 +5,7 @@ import { tellOnScreen } from '../../base/on_screen';
 import { setClock } from '../../base/test_page';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
-import { aChat, click, recordOf, startChats, textsIn, timeAt } from './test_chat';
+import { aChat, aFrame, click, recordOf, startChats, textsIn, timeAt } from './test_chat';
 import { canDragAttachment, canDragMessage } from './util';
 
 async function aSidebar() {
@@ -110,6 +110,31 @@ test.each<[string, (sidebar: PeopleSidebar) => void]>([
   expect(sidebar.selectedDiscussionId).toBe(id);
   leave(sidebar);
   expect(sidebar.selectedDiscussionId).not.toBe(id);
+});
+
+test.each(['Close chat', 'Hide contact'])('"%s" changes nothing while a sketch is kept', async (entry) => {
+  const { screen, sidebar, el } = await aSidebar();
+  const { id } = aChat(screen, ['ben']);
+  sidebar.selectDiscussion(id);
+  tellOnScreen({ unsavedSketch: el });
+  onTestFinished(() => tellOnScreen());
+  const answers = [false, true];
+  const answer = vi.fn((goOn: (isAgreed: boolean) => void) => goOn(answers.shift() ?? false));
+  sidebar.listenTo(Events, 'alert/actionWillCloseView', answer);
+  const pick = (): void => {
+    click(el, '.toggle-more-popover');
+    [...document.querySelectorAll<HTMLElement>('.menu-item')]
+      .find((item) => item.textContent.trim() === entry)
+      ?.click();
+  };
+  const isEnded = (): boolean =>
+    screen.user.getContact('ben')?.hidden === true || screen.user.getDiscussionClosedAt(id) !== null;
+  pick();
+  await aFrame();
+  expect([isEnded(), sidebar.selectedDiscussionId]).toEqual([false, id]);
+  pick();
+  await aFrame();
+  expect([isEnded(), sidebar.mode, answer.mock.calls.length]).toEqual([true, undefined, 2]);
 });
 
 test('a typed address, in any case, opens the chat that one has with its person', async () => {

@@ -64,7 +64,7 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
     this.listenTo(Events, 'people/sidebar/chat/open', (id, forceChatTab) => this.selectDiscussion(id, forceChatTab));
     this.listenTo(Events, 'people/sidebar/chat/addOrOpen', ({ id }) => openDirectChat(entityManager, id));
     this.listenTo(Events, 'people/sidebar/chat/add', () => this.addDiscussion());
-    this.listenTo(Events, 'people/sidebar/close', () => this.closeSidebar());
+    this.listenTo(Events, 'people/sidebar/close', (next) => this.closeSidebar(next));
     this.listenTo(Events, 'people/sidebar/collapse', () => this.minimizeSidebar());
     this.listenTo(Events, 'menu/sidebar/opening', (width) => (this.menuWidth = width));
     this.listenTo(Events, 'menu/sidebar/closing', () => (this.menuWidth = 0));
@@ -120,8 +120,11 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
     this.#leaveChat(() => this.#change('DEFAULT'));
   }
 
-  closeSidebar(): void {
-    this.#leaveChat(() => this.closeSidebarWithoutCondition());
+  closeSidebar(next?: () => void): void {
+    this.#leaveChat(() => {
+      this.closeSidebarWithoutCondition();
+      next?.();
+    });
   }
 
   closeSidebarWithoutCondition(): void {

@@ -22,6 +22,7 @@ import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachmen
 import { followPeople } from '../avatar/face_template';
 import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
+import { followChat } from '../discussion/rights';
 import { attachEntries, type AttachmentKind } from '../input/attach_menu';
 import { drawProgress } from '../input/pending_rows';
 import { Picker, type PickerOptions } from './cover_image/picker';
@@ -88,6 +89,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     this.el.className = 'attachments-panel';
     followItem(this, model, ['attachments', 'coverImage'], () => this.#refreshList());
     if (isItem(model)) followRights(this, entityManager, model, () => this.requestRender());
+    else followChat(this, entityManager, model, () => this.requestRender());
     followPeople(
       this,
       entityManager,

@@ -5,8 +5,8 @@ import { View } from '../../../base/halvoran/view';
 import type { EntityStore } from '../../../collection/entities';
 import type { Discussion } from '../../../model/discussion';
 import { followFaces } from '../../avatar/face_template';
+import { canEditMembers, followChat } from '../../discussion/rights';
 import { UserGroupCreateFromMembers } from '../../user_groups/user_group_create_from_members';
-import { canEditMembers, followChat } from '../rights';
 import { drawChatMember } from './member';
 
 /** Who is in a chat, with the ways to change that and to make a team of them. */

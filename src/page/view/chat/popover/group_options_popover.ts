@@ -15,15 +15,15 @@ export function groupOptions(store: EntityStore, discussion: Discussion, edit: (
   const entries: MenuEntry[] = [{ icon: 'edit', label: i18n.getSingular('Edit chat'), run: edit }];
   if (!discussion.isGroupDiscussion()) return entries;
   const { id: userId } = signedInUser(store);
-  const write = (patches: Patch[]): unknown =>
-    discussion.isDeleted() || store.updateEntity({ entity: discussion, patches });
+  const end = (patches: Patch[]): void => {
+    const write = (): unknown => discussion.isDeleted() || store.updateEntity({ entity: discussion, patches });
+    Events.trigger('people/sidebar/close', write);
+  };
   const leave = (): void =>
     Alert.confirm(
       i18n.getSingular('Are you sure you want to leave this chat?'),
       (isConfirmed) => {
-        if (!isConfirmed) return;
-        Events.trigger('people/sidebar/close');
-        write(new PatchBuilder().removeByObject('members', { userId }).getPatches());
+        if (isConfirmed) end(new PatchBuilder().removeByObject('members', { userId }).getPatches());
       },
       { isRisky: true },
     );
@@ -31,7 +31,7 @@ export function groupOptions(store: EntityStore, discussion: Discussion, edit: (
     Alert.deleteConfirm({ entityType: i18n.getSingular('chat') }, (isConfirmed) => {
       if (!isConfirmed) return;
       sendWebEvent('Discussion', 'Delete');
-      write([updatePatch('deleted', true)]);
+      end([updatePatch('deleted', true)]);
     });
   entries.push('divider', { icon: 'sign-out', label: i18n.getSingular('Leave chat'), run: leave });
   if (discussion.get('createdBy') === userId)

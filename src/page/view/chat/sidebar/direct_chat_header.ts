@@ -65,21 +65,21 @@ export class PersonOverviewControls extends View<{ 'event:addTask': [] }> {
   #entries(): MenuEntry[] {
     const { entityManager, person, model } = this.options;
     const user = signedInUser(entityManager);
+    const end = (run: () => void) => (): void => void Events.trigger('people/sidebar/close', run);
     const close = (): void => {
       user.setDiscussionClosedAt(entityManager, model.id, serverNow());
       track('discussion closed');
       increment('#discussion closed');
-      Events.trigger('people/sidebar/close');
     };
     return [
       { icon: 'tasks', label: i18n.getSingular('Send task'), run: () => this.trigger('event:addTask') },
       'divider',
-      { icon: 'close', label: i18n.getSingular('Close chat'), run: close },
+      { icon: 'close', label: i18n.getSingular('Close chat'), run: end(close) },
       {
         icon: 'hide',
         label: i18n.getSingular('Hide contact'),
         isDisabled: !user.getContact(person.id),
-        run: () => user.hideContact(entityManager, person.id),
+        run: end(() => user.hideContact(entityManager, person.id)),
       },
     ];
   }
