@@ -108,6 +108,16 @@ test("Ctrl and a click, which opens the menu on a Mac, leaves the selection to t
   expect(notes.map((note) => note.get('locked'))).toEqual([true, true]);
 });
 
+test('The key for menus opens the one of the selection', async () => {
+  const { canvas, put } = await start();
+  const note = put('Larch', 100, 300);
+  canvas.select([note]);
+  canvas.focus();
+  await userEvent.keyboard('{ContextMenu}');
+  await page.getByRole('menuitem', { name: 'Lock' }).click();
+  expect(note.get('locked')).toBe(true);
+});
+
 test('Letters with accents, other ones and composed ones are written in the selected element from the first on', async () => {
   const { canvas, put, click } = await start();
   const note = put('A', 300, 300);

@@ -132,7 +132,7 @@ export function takePointer(canvas: Canvas): void {
   });
   canvas.listenToDom(canvas.el, 'pointermove', ({ clientX: x, clientY: y }) => (canvas.pointer = { x, y }));
   canvas.listenToDom(canvas.el, 'pointerleave', () => (canvas.pointer = undefined));
-  canvas.listenToDom(scroller.el, 'contextmenu', (event) => {
+  const openMenu = (event: PointerEvent): void => {
     const { target, clientX: x, clientY: y, button, pointerType } = event;
     if (target instanceof Element && target.closest('.text-editor')) return;
     event.preventDefault();
@@ -146,7 +146,9 @@ export function takePointer(canvas: Canvas): void {
     if (!item || isOpenGround(item, target)) canvas.select([]);
     else if (!canvas.selection.has(item)) canvas.select([item]);
     showContextMenu(canvas, { x, y });
-  });
+  };
+  canvas.listenToDom(scroller.el, 'contextmenu', openMenu);
+  canvas.listenToDom(canvas.focusEl, 'contextmenu', openMenu);
 
   const holdSpace = (isHeld: boolean): void => {
     isSpaceHeld = isHeld;
