@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import type { Given, WorkName } from './works';
 
@@ -27,6 +28,8 @@ export async function drawUp<N extends WorkName>(
     const work = works[name] as (given: Given<N>, signal: AbortSignal) => Buffer | Promise<Buffer>;
     return work(given, signal);
   }
+  // Much may have been read for it, and takes time once more to hand over: others are answered in between.
+  await nextTurn();
   const order: Order = { name, given };
   const worker = new Worker(program, { workerData: order, resourceLimits: { maxOldGenerationSizeMb: maxHeapMb } });
   let grace: NodeJS.Timeout | undefined;

@@ -8,8 +8,10 @@ async function run(): Promise<void> {
   const ending = new AbortController();
   parentPort?.once('message', () => ending.abort());
   const work = works[name] as (given: unknown, signal: AbortSignal) => Buffer | Promise<Buffer>;
-  const content = new Uint8Array(await work(given, ending.signal));
-  parentPort?.postMessage(content, [content.buffer]);
+  const file = await work(given, ending.signal);
+  // Small ones lie in memory that others share.
+  const content = file.length === file.buffer.byteLength ? file : new Uint8Array(file);
+  parentPort?.postMessage(content, [content.buffer as ArrayBuffer]);
   parentPort?.close();
 }
 
