@@ -75,23 +75,26 @@ test.each([
   },
 );
 
-test.each(['', ' boards'])(
-  'A note that somebody else deletes after "%s" takes no key with it that acts',
-  async (typed) => {
-    const { screen, canvas, put, click } = await start();
-    const note = put('Larch', 300, 300);
-    // Whoever presses is no longer in the middle of a word.
-    await click(30, 30);
-    canvas.editing.begin(note);
-    if (typed) await userEvent.keyboard(typed);
-    screen.changeElsewhere(note, { deleted: true });
-    await userEvent.keyboard('nails, lists {Enter}');
-    expect([canvas.scene.size, canvas.editing.item]).toEqual([0, undefined]);
-    if (!typed) return;
-    await expect.element(page.getByRole('alertdialog')).toHaveTextContent(/You wrote:Larch boards/);
-    await page.getByRole('button', { name: 'Ok', exact: true }).click();
-  },
-);
+test.each([
+  ['note', ''],
+  ['note', ' boards'],
+  ['list, where a row is new', 'Larch boards'],
+])('A %s that somebody else deletes after "%s" takes no key with it that acts', async (what, typed) => {
+  const { screen, canvas, put, click } = await start();
+  const isNote = what === 'note';
+  const item = isNote ? put('Larch', 300, 300) : put('Buy', 300, 300, { type: 'list' });
+  // Whoever presses is no longer in the middle of a word.
+  await click(30, 30);
+  if (isNote) canvas.editing.begin(item);
+  else canvas.editing.addRow(item);
+  if (typed) await userEvent.keyboard(typed);
+  screen.changeElsewhere(item, { deleted: true });
+  await userEvent.keyboard('nails, lists {Enter}');
+  expect([canvas.scene.size, canvas.editing.item]).toEqual([0, undefined]);
+  if (!typed) return;
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent(/You wrote:Larch boards/);
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+});
 
 test("Ctrl and a click, which opens the menu on a Mac, leaves the selection to the menu's commands", async () => {
   const { canvas, put } = await start();

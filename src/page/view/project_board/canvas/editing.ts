@@ -129,15 +129,15 @@ export class Editing {
     const { hasFocus, isEmpty } = editor;
     const { user } = entityManager.getOutboundMessageManager();
     const typed = editor.isChanged || session.before ? editor.getText() : '';
-    const isGone = !edits.holds(item);
+    const isGone = this.#isGone(session);
     this.#saveSoon.cancel();
     this.#session = undefined;
     session.presence?.remove();
-    if (!isGone && user) {
-      if (isDraft && isEmpty) entityManager.dropDraft(item);
-      else this.#save(session);
-      if (isDraft && !isEmpty) entityManager.keepDraft(item);
-      if (!isDraft) this.#conclude(session);
+    if (isDraft && user && (isGone || isEmpty)) entityManager.dropDraft(item);
+    else if (!isGone && user) {
+      this.#save(session);
+      if (isDraft) entityManager.keepDraft(item);
+      else this.#conclude(session);
     }
     if (hasFocus) canvas.focus();
     scene.redraw([item]);
@@ -151,7 +151,7 @@ export class Editing {
     const session = this.#session;
     if (!session) return;
     const { item, editor } = session;
-    if (!this.canvas.edits.holds(item)) return this.finish();
+    if (this.#isGone(session)) return this.finish();
     // An element that has gone into another keeps the focus, but the browser leaves the caret behind.
     if (editor.hasFocus && !editor.el.contains(document.getSelection()?.anchorNode ?? null)) editor.focus();
     if (isEqual(writtenIn(item), session.known) || editor.isComposing) return;
@@ -164,6 +164,12 @@ export class Editing {
     }
     session.known = now;
     editor.setContent(now.text);
+  }
+
+  /** A list that goes takes its rows along, also the one that nobody else knows of. */
+  #isGone({ item, isDraft }: Session): boolean {
+    const { edits, scene } = this.canvas;
+    return !edits.holds(item) || (isDraft && !scene.parentOf(item));
   }
 
   #open(item: Item, isDraft: boolean, typed = ''): void {
