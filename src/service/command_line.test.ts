@@ -21,7 +21,11 @@ test('data are kept outside the program’s own files, unless they lie there alr
   expect(folderOf()).toMatchObject({ dataFolder: join(appFolder, '.cache/service') });
 });
 
-test.each(['http://boards.example.org', 'https://boards.example.org/team', 'https://boards.example.org:99999'])(
-  'the service does not start for others at %s',
-  (address) => expect(parseServiceLine(['--address', address], '', {})).toHaveProperty('fault'),
+test.each([
+  'http://boards.example.org',
+  'https://boards.example.org/team',
+  'https://boards.example.org:99999',
+  'https://boards.example.org:0',
+])('the service does not start for others at %s', (address) =>
+  expect(parseServiceLine(['--address', address], '', {})).toHaveProperty('fault'),
 );

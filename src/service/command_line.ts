@@ -78,7 +78,7 @@ export function parseServiceLine(
     return { fault: `--port needs a number up to 65535, not "${port}"` };
   }
   const { address } = values;
-  if (address !== undefined && !(/^https:\/\/[^/]+\/?$/.test(address) && URL.canParse(address))) {
+  if (address !== undefined && !(/^https:\/\/[^/]+(?<!:0)\/?$/.test(address) && URL.canParse(address))) {
     return { fault: `--address needs an address like https://boards.example.org, not "${address}"` };
   }
   if (values.data === '') return { fault: '--data needs the name of a folder' };
