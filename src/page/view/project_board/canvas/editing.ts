@@ -124,7 +124,7 @@ export class Editing {
     const session = this.#session;
     if (!session) return;
     const { canvas } = this;
-    const { entityManager, edits, scene } = canvas;
+    const { entityManager, scene } = canvas;
     const { item, editor, isDraft } = session;
     const { hasFocus, isEmpty } = editor;
     const { user } = entityManager.getOutboundMessageManager();
