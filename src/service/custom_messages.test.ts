@@ -137,13 +137,16 @@ test('the tasks of a template are open and nobody’s, and so are those of its c
   // One that was ticked when templates still allowed it.
   const subtasks = [{ _id: 'a', name: 'Leaves', status: 'COMPLETED', listPosition: 0 }];
   const ticked = { name: 'Rake', status: 'COMPLETED', percentComplete: 100, subtasks };
-  await ann.createTask({ ...ticked, projectId: templateProjectId });
+  const taskId = await ann.createTask({ ...ticked, projectId: templateProjectId });
   await ann.update('USER', ann.userId, set('settings', {}));
   const destinationProjectId = await ann.createBoard('New');
   await ann.send('IMPORT_TEMPLATE_INTO_PROJECT', { destinationProjectId, templateProjectId });
   expect(await statusesOf(destinationProjectId)).toEqual(open('Dig', 'Sow', 'Rake'));
   const copied = (await tasksOf(destinationProjectId)).flatMap((task) => list(task['subtasks']));
   expect(copied).toMatchObject([{ name: 'Leaves', status: 'NOT_STARTED' }]);
+
+  await ann.send('CONVERT_TASK_TO_GROUP', { taskId });
+  expect(await statusesOf(templateProjectId)).toEqual(open('Dig', 'Sow', 'Leaves'));
 });
 
 test('a board is copied with everything pointing at the copies, and loaded before the sender hears of it', async () => {

@@ -8,6 +8,7 @@ import { type Entity, held } from '../../entity';
 import { invalid } from '../../refusal';
 import { requireContentChange, requireCreation, requireSight } from '../../rights';
 import { boardPlacesBehind, schedulePlacesBehind } from '../../rules/task_places';
+import { isTemplate } from '../../sight';
 import type { Work } from '../../work';
 
 /** What of a task is the work itself, as opposed to what has happened to it. The copy is still to be done, unless told otherwise. */
@@ -88,6 +89,8 @@ export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CO
   const { _id: groupId } = work.create('GROUP', group);
   const subtasks = inListOrder(task.subtasks, listItemOf);
   const places = boardPlacesBehind(work, task, subtasks.length);
+  // The tasks of a template stay open.
+  const isForTemplate = isTemplate(work.require('PROJECT', projectId));
   for (const [index, { name, status }] of subtasks.entries()) {
     work.create('TASK', {
       ...taskDefaults(),
@@ -96,12 +99,13 @@ export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CO
       groupId,
       ...places[index],
       createdBy: userId,
-      ...(status === 'COMPLETED' && {
-        status,
-        percentComplete: 100,
-        completedAt: work.actor.now,
-        completedBy: userId,
-      }),
+      ...(status === 'COMPLETED' &&
+        !isForTemplate && {
+          status,
+          percentComplete: 100,
+          completedAt: work.actor.now,
+          completedBy: userId,
+        }),
     });
   }
   work.update('TASK', taskId, deletion);
