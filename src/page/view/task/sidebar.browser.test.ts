@@ -86,6 +86,18 @@ test('who may not delete a task is not asked about converting it', async () => {
   expect(warn.mock.calls).toEqual([["You don't have the permission to convert this task to a category."]]);
 });
 
+test('a visitor of a public board is offered no map for a task, and told who may see what happened to it', async () => {
+  const { screen, task, warn, open } = await startTask({ createdBy: 'ben' });
+  const board = screen.aBoard('PROJECT', { visibility: 'PUBLIC', createdBy: 'ben', members: [] });
+  screen.changeElsewhere(task, { projectId: board.id, groupId: null });
+  const sidebar = open();
+  expect(textsOf('.task-property > .name')).not.toContain('Mind Map');
+  sidebar.remove();
+  open('more');
+  find('.show-task-activity.disabled').click();
+  expect(warn.mock.calls).toEqual([['Only members of this Task Board can see its history.']]);
+});
+
 test('a title in editing outlasts a renaming elsewhere, is never empty, and is saved when the sidebar goes', async () => {
   const { screen, task, open } = await startTask();
   const sidebar = open();

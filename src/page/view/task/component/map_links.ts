@@ -47,7 +47,7 @@ export class MapLinks extends TaskField {
     const isComing = areLinksComing(this.context);
     const found = this.#found;
     const linked = (this.#linked = [...new Set([...this.#linked.filter((item) => found.includes(item)), ...found])]);
-    if (!linked.length && this.context.isReadOnly) return nothing;
+    if (!linked.length && (this.context.isReadOnly || !this.#mayAdd)) return nothing;
     return drawProperty(
       'mind-map',
       i18n.getSingular('Mind Map'),
@@ -70,12 +70,19 @@ export class MapLinks extends TaskField {
     return this.#items.filterByLinkedTaskId(this.context.task.id).models;
   }
 
+  /** Whoever is on a map must be on the board, too: no map of a visitor can take the task. */
+  get #mayAdd(): boolean {
+    const { board, userId } = this.context;
+    return !board || board.isUserMember(userId);
+  }
+
   get #isKnown(): boolean {
     const { entityManager, task } = this.context;
     return entityManager.needs.branchesOf([task.id]);
   }
 
   #drawAdd(): unknown {
+    if (!this.#mayAdd) return nothing;
     const pick = (button: HTMLElement): void => this.#openMaps(button);
     if (this.#linked.length) return drawAction('plus', i18n.getSingular('Add to another Mind Map'), pick);
     if (areLinksComing(this.context)) return nothing;

@@ -56,6 +56,11 @@ export class SidebarMore extends TaskField<{ 'event:show-task-activity': [] }> {
     return this;
   }
 
+  #showActivity(): void {
+    const otherwise = i18n.getSingular('Only members of this Task Board can see its history.');
+    if (this.context.ask('taskFeedItem/read', { otherwise })) this.trigger('event:show-task-activity');
+  }
+
   protected override template(): TemplateResult {
     const { context } = this;
     const { task, userId } = context;
@@ -69,7 +74,7 @@ export class SidebarMore extends TaskField<{ 'event:show-task-activity': [] }> {
     });
     return html`<section>
         ${context.can('task/update/followers') ? follow : nothing}
-        ${drawEntry({ action: 'show-task-activity', icon: 'history', label: i18n.getSingular('Show activity'), hint: i18n.getSingular('Everything that happened to this task.'), run: () => this.trigger('event:show-task-activity') })}
+        ${drawEntry({ action: 'show-task-activity', icon: 'history', label: i18n.getSingular('Show activity'), hint: i18n.getSingular('Everything that happened to this task.'), isEnabled: context.can('taskFeedItem/read'), run: () => this.#showActivity() })}
       </section>
       <section>
         ${drawEntry({ action: 'copy-task-link', icon: 'link', label: i18n.getSingular('Copy task link') })}
