@@ -235,8 +235,8 @@ test('who reacts to a comment leaves what others have given and taken back since
   const by = (addedBy: string, emoji: string): unknown => ({ addedBy, emoji });
   const [old, fresh, forged] = [by(ann.userId, '👍'), by(ann.userId, '🎉'), by(ann.userId, '💤')];
   const own = by(eve.userId, '🔥');
-  const write = async (client: typeof ann, base: unknown[], value: unknown[]): Promise<unknown> => {
-    const patch = { ...set('comments/_p0/reactions', value), base, _p0: { matchObject: { _id: 'c' } } };
+  const write = async (client: typeof ann, listBase: unknown[], value: unknown[]): Promise<unknown> => {
+    const patch = { ...set('comments/_p0/reactions', value), listBase, _p0: { matchObject: { _id: 'c' } } };
     return (await client.update('TASK', id, patch))['status'];
   };
   expect(await write(ann, [], [old])).toBe(200);

@@ -1,6 +1,6 @@
 import { isEqual } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
-import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import { type Attributes, isMerged, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { mended } from '../../shared/protocol/shapes';
 import type { Origin } from '../base/halvoran/collection';
 import { keepRecord } from '../base/halvoran/model';
@@ -424,9 +424,9 @@ export class EntityRecords {
 const isOnTop = ({ own }: KeptRecord, patches: readonly Patch[]): boolean =>
   own.some((change) => isEqual(change.patches, patches));
 
-/** Whether the echo tells of these patches, of which one writes a text. */
+/** Whether the echo tells of these patches, of which one takes in what others have written. */
 const isWritingOf = (own: readonly Patch[], echo: readonly Patch[]): boolean =>
-  own.some(({ base }) => base !== undefined) && own.every(({ path }, index) => path === echo[index]?.path);
+  own.some(isMerged) && own.every(({ path }, index) => path === echo[index]?.path);
 
 const keyOf = (kind: EntityKind, id: string): string => `${kind}/${id}`;
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ReactionEntry } from './fields/entries';
-import { findAttributePatch, patchedAttributes, type Patch, resolvedPatches } from './patch';
+import { findAttributePatch, isMerged, patchedAttributes, type Patch, resolvedPatches } from './patch';
 import { PatchBuilder } from './patch_builder';
 
 const held = {
@@ -129,7 +129,7 @@ describe('a patch list', () => {
     });
     const told = resolvedPatches(patches, changed);
     expect(patchedAttributes({ comments }, told)).toEqual(changed);
-    expect(told.some(({ base }) => base !== undefined)).toBe(false);
+    expect(told.some(isMerged)).toBe(false);
   });
 
   it('gives what its patches give one by one', () => {

@@ -10,9 +10,14 @@ export interface Patch {
   value?: unknown;
   /**
    * What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. So does a place or
-   * a length: whatever others have made of it, it is changed by as much. Of a list only what its writer has put in or taken out counts.
+   * a length: whatever others have made of it, it is changed by as much.
    */
   base?: unknown;
+  /**
+   * What a list inside an entry was: of `value` only what its writer has put in or taken out counts. Earlier services take the list as it
+   * is. What they tell of a patch inside an entry that has `base` can't be applied.
+   */
+  listBase?: unknown;
   /** What the place was when its writer moved the thing: the patch gives way to whoever has moved it since. */
   from?: unknown;
   /** Of the place of an element on a whiteboard: it stays where it is there, and only what it is measured from changes. */
@@ -125,9 +130,9 @@ export function applyPatch(
   else update(container, segments.slice(selected + 1), patch, selector);
 }
 
-function valueOf({ value, base }: Patch, present: unknown): unknown {
+function valueOf({ value, base, listBase }: Patch, present: unknown): unknown {
+  if (listBase !== undefined) return mergedList(listOf(listBase), listOf(value), listOf(present));
   if (base === undefined) return value;
-  if (Array.isArray(value)) return mergedList(base, value, present);
   const [from, to, at] = [base, value, present].map(numbersOf);
   // Untouched, it is what was written, to the last digit.
   if (!from || !to || !at || isEqual(value, present) || isEqual(base, present)) return mergedText(base, value, present);
@@ -139,12 +144,12 @@ function valueOf({ value, base }: Patch, present: unknown): unknown {
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-function mergedList(base: unknown, value: readonly unknown[], present: unknown): unknown[] {
+function mergedList(base: readonly unknown[], value: readonly unknown[], present: readonly unknown[]): unknown[] {
   // Who adds what somebody else has added a moment ago adds nothing.
   const keyOf = (entry: unknown): string => contentOf(isRecord(entry) ? { ...entry, addedAt: undefined } : entry);
   const keysOf = (list: readonly unknown[]): Set<string> => new Set(list.map(keyOf));
-  const [old, now, held] = [keysOf(listOf(base)), keysOf(value), keysOf(listOf(present))];
-  const kept = listOf(present).filter((entry) => !old.has(keyOf(entry)) || now.has(keyOf(entry)));
+  const [old, now, held] = [keysOf(base), keysOf(value), keysOf(present)];
+  const kept = present.filter((entry) => !old.has(keyOf(entry)) || now.has(keyOf(entry)));
   return [...kept, ...value.filter((entry) => !old.has(keyOf(entry)) && !held.has(keyOf(entry)))];
 }
 
@@ -157,13 +162,15 @@ function numbersOf(value: unknown): number[] | undefined {
 /** The same patches for those who hold what the list was applied to: texts and lists as they have become by it. */
 export const resolvedPatches = (patches: readonly Patch[], changed: Attributes): Patch[] =>
   patches.map((patch) => {
-    const { base, from, pulled, ...told } = patch;
     const { op, path, _p0 } = patch;
-    if (base !== undefined && op === 'UPDATE') {
+    if (isMerged(patch) && op === 'UPDATE')
       return { op, path, value: writtenValue(patch, changed), ...(_p0 && { _p0 }) };
-    }
-    return base === undefined && from === undefined && pulled === undefined ? patch : told;
+    const { base, listBase, from, pulled, ...told } = patch;
+    return [base, listBase, from, pulled].every((each) => each === undefined) ? patch : told;
   });
+
+/** Whether its value takes in what others have written since. */
+export const isMerged = ({ base, listBase }: Patch): boolean => base !== undefined || listBase !== undefined;
 
 function writtenValue({ path, _p0 = {} }: Patch, changed: Attributes): unknown {
   let value: unknown = changed;

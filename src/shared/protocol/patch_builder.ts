@@ -42,13 +42,14 @@ export class PatchBuilder {
     return this.#append({ op: 'UPDATE', path: `/${attribute}/_p0/${subAttribute}`, value, _p0: { matchObject } });
   }
 
-  /** Writes a list in such an element, in which others put and remove entries, too; `base` is what it was before. */
+  /** Writes a list in such an element, in which others put and remove entries, too; `listBase` is what it was before. */
   rewriteByObject<
     N extends Name,
     S extends keyof R & string,
     R extends Partial<Merged<EntryOf<N>>> = Merged<EntryOf<N>>,
-  >(attribute: N, matchObject: Partial<EntryOf<N>>, subAttribute: S, value: R[S], base: R[S]): this {
-    return this.#append({ op: 'UPDATE', path: `/${attribute}/_p0/${subAttribute}`, value, _p0: { matchObject }, base });
+  >(attribute: N, matchObject: Partial<EntryOf<N>>, subAttribute: S, value: R[S], listBase: R[S]): this {
+    const path = `/${attribute}/_p0/${subAttribute}`;
+    return this.#append({ op: 'UPDATE', path, value, _p0: { matchObject }, listBase });
   }
 
   /** Sets the member `matchKey` of a record, or a field of that member. */
