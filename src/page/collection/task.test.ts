@@ -87,6 +87,22 @@ describe.each(['Asia/Tokyo', 'UTC', 'America/New_York'])('days in %s', (zone) =>
     expect(ids(dated('dueAt').orderByDueAt())).toBe('past yesterday day early late next after none');
   });
 
+  test('gather no earlier work that was done before today', () => {
+    const done = (date: string, completed: string): Attributes => ({
+      startAt: day(date),
+      dueAt: day(date),
+      status: 'COMPLETED',
+      completedAt: dayjs(completed).toISOString(),
+    });
+    const tasks = tasksOf({
+      gone: done('2026-03-03', '2026-03-03T23:59'),
+      fresh: done('2026-03-03', '2026-03-04T00:00'),
+      early: done('2026-03-04', '2026-03-02T12:00'),
+    });
+    expect(grouped(tasks.groupByStartAt())).toEqual({ 20260304: 'fresh early' });
+    expect(grouped(tasks.groupByDueAt())).toEqual({ 20260303: 'fresh', 20260304: 'early' });
+  });
+
   test('hide a task only when it is completed on a day still to come', () => {
     const completed = (local: string): Attributes => ({
       status: 'COMPLETED',

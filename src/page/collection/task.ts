@@ -1,8 +1,8 @@
 import dayjs, { type Dayjs } from 'dayjs';
-import { addDays } from '../../shared/days';
+import { addDays, startOfDay } from '../../shared/days';
 import type { Urgency, Zone } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
-import { localDayOf, today } from '../base/date/today';
+import { localDayOf, localTimeZone, today } from '../base/date/today';
 import { serverNow } from '../base/server_time/server_time';
 import type { PaperItem } from '../model/paper_item';
 import type { Task } from '../model/task';
@@ -228,13 +228,15 @@ export class CollectionTask extends TaskFilters {
     return fewest ? this.result(fewest) : this;
   }
 
-  /** Everything up to the end of `first` stands under that day. */
+  /** Everything up to the end of `first` stands under that day, but for what has been done before today: it is late no longer. */
   #groupedByDay(attribute: DateAttribute, first: string): Record<string, this> {
-    const firstKey = dayKey(first);
-    return this.grouped(({ attributes }) => {
-      const date = attributes[attribute];
+    const [firstKey, todayKey] = [dayKey(first), dayKey(today())];
+    const midnight = startOfDay(today(), localTimeZone());
+    return this.grouped((task) => {
+      const { [attribute]: date, completedAt } = task.attributes;
       if (!date) return [];
       const key = dayKeyOf(date);
+      if (key < todayKey && task.isCompleted() && (completedAt ?? '') < midnight) return [];
       return key < firstKey ? firstKey : key;
     });
   }
