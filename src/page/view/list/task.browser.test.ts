@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { toInstant } from '../../../shared/days';
 import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
@@ -66,6 +67,19 @@ test.each([
   screen.changeElsewhere(task, { status: foreign });
   vi.advanceTimersByTime(tickDelayMs);
   expect(task.get('status')).toBe(to);
+});
+
+test.each([
+  { afterMs: 500, status: 'COMPLETED' },
+  { afterMs: 1500, status: 'NOT_STARTED' },
+])('a click $afterMs ms after a foreign tick ends as $status', async ({ afterMs, status }) => {
+  const { screen, task, tick } = await start();
+  holdClock();
+  const completedAt = toInstant(Date.now() - afterMs);
+  screen.changeElsewhere(task, { status: 'COMPLETED', completedBy: 'ben', completedAt });
+  tick();
+  vi.advanceTimersByTime(tickDelayMs);
+  expect(task.get('status')).toBe(status);
 });
 
 test('a tick is written when its list closes, as the archive for those who want that', async () => {

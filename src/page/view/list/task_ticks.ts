@@ -5,6 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import { singularMarkup } from '../../base/i18n/markup';
 import { ManualTooltip } from '../../base/overlay/tooltip';
+import { serverNow } from '../../base/server_time/server_time';
 import type { EntityStore } from '../../collection/entities';
 import { whenRowsMove } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
@@ -13,6 +14,8 @@ import { mayOnTask, templateSentenceOf } from './task_rights';
 
 export const tickDelayMs = 700;
 const refusalMs = 3000;
+/** From the service's noting of a tick until the others have seen it and could mean to take it back. */
+const reactionMs = 1000;
 
 interface Tick {
   isDone: boolean;
@@ -63,6 +66,7 @@ export class Ticks {
   toggle(task: Task, checkbox: Element): void {
     if (!this.mayTick(task)) return this.#refuse(task, checkbox);
     const shown = this.#ticks.get(task.id);
+    if (!shown && this.#isJustDone(task)) return;
     shown?.cancel?.();
     // Others may have archived it since.
     const isStored = this.isTicked(task) || (shown !== undefined && task.isArchived());
@@ -81,6 +85,13 @@ export class Ticks {
       if (!isOvertaken) this.setStatus(task, isDone ? this.#doneStatus() : undefined);
     };
     tick.cancel = this.host.after(tickDelayMs, tick.write, 'run');
+  }
+
+  /** By somebody else, so that whoever clicks now has meant to do the same. */
+  #isJustDone(task: Task): boolean {
+    const { completedAt, completedBy } = task.attributes;
+    const isForeign = task.isCompleted() && completedBy !== this.store.user?.id;
+    return isForeign && Date.parse(serverNow()) - Date.parse(completedAt ?? '') < reactionMs;
   }
 
   #settle(task: Task, tick: Tick): void {
