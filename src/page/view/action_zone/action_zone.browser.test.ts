@@ -96,6 +96,19 @@ test('the frog moves from task to task, reminds the next day, and is eaten', asy
   await expect.element(page.getByText('Eaten for today.')).toBeVisible();
 });
 
+test('a long list stays where it is while the frog is taken to a task in it', async () => {
+  const { aTask, show } = await start();
+  const first = aTask('First', 'NOW');
+  for (let at = 0; at < 30; at++) aTask(`Task ${at}`, 'NOW');
+  show();
+  const card = cardOf(first);
+  const mouse = new TestMouse();
+  await mouse.press(find('.etf-draggable'));
+  await mouse.move(card, 60);
+  expect(card.closest('.column-body')?.scrollTop).toBe(0);
+  await mouse.release();
+});
+
 test('who has eaten the frog is named until the next click', async () => {
   const { screen, aTask, show } = await start();
   const frog = screen.put('FROG', { taskId: aTask('B', 'NOW').id });

@@ -107,6 +107,7 @@ export class EatThatFrog extends View {
     return html`<button
         type="button"
         class="etf-draggable"
+        data-autoscroll-delay="2000"
         aria-haspopup="menu"
         aria-label=${i18n.getSingular('Choose your frog')}
         title=${i18n.getSingular('Drag the frog onto a task')}
