@@ -5,6 +5,8 @@ import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { openDialog } from '../../base/overlay/dialog';
 import { startScreen } from '../../test_screen';
+import type { PaperItem } from '../../model/paper_item';
+import { itemsExported } from '../paper/menus/item_entries';
 import { openMap } from '../paper/test_map';
 import { takeAbilities } from '../../base/abilities';
 import { ExportingProgress } from './exporting_progress';
@@ -126,7 +128,7 @@ const headingsOf = (outline: Document): string[] =>
   Array.from(outline.querySelectorAll('h2, h3, h4, h5'), ({ tagName, textContent }) => `${tagName} ${textContent}`);
 
 test('The outline lists the map clockwise with its notes, and nothing in them runs or loads', async () => {
-  const { map, left, right, deep } = await aSmallMap();
+  const { map, screen, left, right, deep } = await aSmallMap();
   const text = await (await outlineFile(map, [])).text();
   const outline = new DOMParser().parseFromString(text, 'text/html');
   expect(headingsOf(outline)).toEqual(['H2 Garden', 'H2 <b>Right', 'H3 Second', 'H4 Third', 'H2 Left']);
@@ -141,6 +143,9 @@ test('The outline lists the map clockwise with its notes, and nothing in them ru
   expect(text).toMatch(/@font-face[^}]*url\("data:/);
 
   expect(headingsOf(outlineOf(map, [deep, left]))).toEqual(['H2 Garden', 'H4 Third', 'H2 Left']);
+  const floating = screen.put('PAPER_ITEM', { type: 'floatingidea', text: 'Beside', paperId: map.model.id });
+  expect(headingsOf(outlineOf(map)).join()).not.toContain('Beside');
+  expect(headingsOf(outlineOf(map, [floating]))).toEqual(['H2 Garden', 'H2 Beside']);
   expect([[], [deep], [deep, left]].map((chosen) => outlineStem(map, chosen))).toEqual([
     'Garden-outline',
     'Third-outline',
@@ -201,4 +206,19 @@ test('A branch is offered as PDF and picture; a refused upload is told, and the 
     includeDescendants: true,
     includeBranchIcons: false,
   });
+});
+
+test('What is exported of a selection are its ideas, and of a category its members', async () => {
+  const { map, screen, left, right } = await aSmallMap();
+  const put = (type: 'relationship' | 'category', given: Partial<PaperItem['attributes']> = {}): PaperItem =>
+    screen.put('PAPER_ITEM', { type, paperId: map.model.id, ...given });
+  const line = put('relationship', { sourceId: left.id, targetId: right.id });
+  const [full, empty] = [put('category', { categoryMembers: [left.id, right.id] }), put('category')];
+  const exported = (...items: PaperItem[]): string[] => itemsExported(map, items).map((item) => item.getText());
+  expect([exported(full), exported(left, line), exported(line), exported(empty)]).toEqual([
+    ['Left', '<b>Right'],
+    ['Left'],
+    [],
+    [],
+  ]);
 });

@@ -32,7 +32,7 @@ const styles = `
   img.emoji { width: 1.25em; height: 1.25em; vertical-align: -0.25em }
   .branches > div:has(.branch-image > img) { break-inside: avoid }
   .branch-info { display: flow-root }
-  .branch-image img { float: left; width: 200px; margin: 0 20px 20px 0 }
+  .branch-image img { float: inline-start; width: 200px; margin-block-end: 20px; margin-inline-end: 20px }
   .branch-notes { display: flow-root; margin-bottom: 20px }
   .branch-notes > :first-child { margin-top: 0 }
   .branch-notes :is(h1, h2, h3) { font-size: 13px }
@@ -107,7 +107,7 @@ function blockOf(item: PaperItem, level: number, map: PaperView, anchors = ''): 
   const colours = level < 3 ? coloursOf(item) : '';
   const notes = notesOf(item);
   return (
-    `<div id="${idOf(item)}"><${tag} class="${classes}" style="${colours}" dir="auto"><span>${nameOf(item, map)}</span></${tag}>` +
+    `<div id="${idOf(item)}" dir="auto"><${tag} class="${classes}" style="${colours}"><span>${nameOf(item, map)}</span></${tag}>` +
     `<div class="branch-reactions-wrapper">${reactionsOf(item)}</div>` +
     `<div class="branch-info"><div class="branch-image">${pictureOf(item)}</div>` +
     `${notes && `<div class="branch-notes" dir="auto">${notes}</div>`}</div>${anchors}</div>`
@@ -126,7 +126,10 @@ function showEmoji(page: Document): void {
   }
 }
 
-/** The whole map, or exactly the chosen branches, each at its own depth. Folded branches are there like the others. */
+/**
+ * The whole map without its floating ideas, or exactly what was chosen, each branch at its own depth. Folded branches are there like
+ * the others.
+ */
 export function outlineOf(map: PaperView, chosen: readonly PaperItem[] = []): Document {
   const { model, paperItems, styleManager } = map;
   const ids = new Set(chosen.map(({ id }) => id));
@@ -144,6 +147,7 @@ export function outlineOf(map: PaperView, chosen: readonly PaperItem[] = []): Do
     for (const child of children) add(child, level + 1);
   };
   for (const root of paperItems.filterRootsByPaperIdAndType(model.id, 'mainidea').models) add(root, 0);
+  for (const item of chosen) if (item.getType() === 'floatingidea') add(item, 1);
   const page = newPage(model.getName());
   page.body.innerHTML = `<div class="branches">${blocks.join('')}</div>`;
   showEmoji(page);

@@ -38,6 +38,9 @@ export function itemsActedOn(map: PaperView, items: Items): Items {
     : items;
 }
 
+/** An export of these holds the ideas among them. */
+export const itemsExported = (map: PaperView, items: Items): Items => itemsActedOn(map, items).filter(isIdea);
+
 /** What can be opened for an item: a button of the toolbar, or an entry of its menu. */
 export interface ItemTool {
   icon: string;
@@ -102,7 +105,7 @@ export function linkEntries(map: PaperView, items: Items): ContextMenuItems {
   const [first, another] = items;
   if (!first) return [];
   const { showMapLinks, exportItems } = map.commands;
-  const exported = itemsActedOn(map, items);
+  const exported = itemsExported(map, items);
   return [
     showMapLinks &&
       mayEdit(map, items) && {
@@ -116,7 +119,7 @@ export function linkEntries(map: PaperView, items: Items): ContextMenuItems {
       map.may('export') && {
         label: another ? i18n.getSingular('Export branches') : i18n.getSingular('Export'),
         icon: 'export',
-        isDisabled: !exported.some(isBranchOrCentre),
+        isDisabled: !exported.length,
         onClick: () => exportItems(exported),
       },
     {

@@ -5,7 +5,7 @@ import { linkTo } from '../../../base/router/links';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { followRights } from '../../entity/item';
-import { isBranchOrCentre, isIdea, itemsActedOn } from '../../paper/menus/item_entries';
+import { isBranchOrCentre, isIdea, itemsExported } from '../../paper/menus/item_entries';
 import { findOpenMap, type ItemContext, mayChange } from '../context';
 import { askToDelete, mayDeleteItem } from '../deletion';
 import { MapLinks } from '../map_links';
@@ -60,12 +60,13 @@ export class MoreTab extends View {
         onItem(paste),
       ),
     ];
-    const exported = exportItems && model.getType() !== 'relationship';
+    const mayExport = exportItems && model.getType() !== 'relationship';
+    const exported = map?.may('export') ? itemsExported(map, [model]) : [];
     const mayDelete = mayDeleteItem(this.#context);
     return html`<div class="more-actions">
         ${isIdea(model) ? clipboard : nothing}
         ${row('copy-branch-link', 'link', i18n.getSingular('Copy branch link'), true)}
-        ${exported ? row('export-branch', 'export', i18n.getSingular('Export'), map?.may('export'), () => map && exportItems(itemsActedOn(map, [model]))) : nothing}
+        ${mayExport ? row('export-branch', 'export', i18n.getSingular('Export'), exported.length, () => exportItems(exported)) : nothing}
         ${
           model.getType() === 'mainidea'
             ? nothing
