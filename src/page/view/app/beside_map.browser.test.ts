@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { boardPermissions } from '../../../shared/derive/permissions';
 import { Alert } from '../../base/alert/alert';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
@@ -240,6 +241,24 @@ test('undo leaves alone what an open question is about', async () => {
   await press('button', 'Cancel');
   Events.trigger('undo_manager/undo');
   await vi.waitFor(() => expect(bench.getText()).toBe('Bench'));
+});
+
+test('a board that somebody archives offers no undo, and has it again once it is back', async () => {
+  const { screen, bench, map } = await openWindow();
+  const { model, entityManager } = map;
+  const { undoManager } = entityManager;
+  const rename = (text: string): void => bench.updateProperty(entityManager, 'text', text);
+  const archive = (archived: boolean): void => {
+    const permissions = boardPermissions('PAPER', { ...model.attributes, archived }, screen.user.id);
+    screen.changeElsewhere(model, { archived, permissions });
+  };
+  rename('Stool');
+  expect(undoManager.hasUndo()).toBe(true);
+  archive(true);
+  expect(undoManager.hasUndo()).toBe(false);
+  archive(false);
+  rename('Chair');
+  expect(undoManager.hasUndo()).toBe(true);
 });
 
 test('whoever makes a category in the task board beside the map stays there, where undo leaves the map alone', async () => {

@@ -1,6 +1,13 @@
+import { Events } from '../../base/halvoran/events';
+import { hasPermission } from '../../model/permissions/permissions';
 import type { App } from './app';
 
 const kinds = ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const;
+/** The boards that have an undo, which needs the right to make something there. */
+const undoRights = [
+  ['PAPER', 'paper/paperItem/create'],
+  ['PROJECT_BOARD', 'projectBoard/projectBoardItem/create'],
+] as const;
 
 /** Keeps the screen true to boards that change or go. */
 export function followBoards(app: App): void {
@@ -15,6 +22,13 @@ export function followBoards(app: App): void {
       app.after(0, () => {
         if (app.content?.model?.id === id && !boards.get(id)) app.showDefaultContent();
       });
+    });
+  }
+  for (const [kind, right] of undoRights) {
+    // On a board that somebody archives there is nothing to take back any more.
+    app.listenTo(app.entityManager.getCollection(kind), 'change:permissions', (...[{ id, attributes }]) => {
+      if (app.content?.model?.id !== id) return;
+      Events.trigger(hasPermission(right, attributes.permissions) ? 'undo_manager/enable' : 'undo_manager/disable');
     });
   }
 }
