@@ -217,6 +217,15 @@ describe('the entity manager', () => {
     expect([gone(5), entityManager.getCollection('TASK').length]).toEqual([{ kind: 'applied' }, 0]);
   });
 
+  it('has a refused change told of, also when somebody waits for its answer', () => {
+    const { entityManager } = client;
+    const told = vi.fn();
+    entityManager.onRefused = told;
+    entityManager.updateEntity({ entity: aTask(), patches: rename('Mine'), processedCallback: () => {} });
+    finish(403);
+    expect(told).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ result: expect.anything() as object })]);
+  });
+
   it('drops an entity whose creation was refused', () => {
     const task = client.entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'New' } });
     client.entityManager.updateEntity({ entity: task, patches: rename('Newer') });

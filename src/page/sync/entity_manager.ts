@@ -243,7 +243,9 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
     const refused = known.flatMap((result): RefusedEdit[] => {
       const message = result.status < 300 ? null : outbound.getMessage(result.messageId);
-      return message && !outbound.getMessageProcessedCallback(message._id) ? [{ message, result }] : [];
+      // Whoever sends a message of its own and asks for the answer tells of it.
+      const isTold = message?.type !== 'UPDATE_ENTITY' && outbound.getMessageProcessedCallback(result.messageId);
+      return message && !isTold ? [{ message, result }] : [];
     });
     // What goes with a deletion the service tells by itself; of what a person no longer sees it says nothing.
     const accepted = known.filter(({ status }) => status < 300).map(({ messageId }) => outbound.getMessage(messageId));

@@ -7,6 +7,7 @@ import { Events } from '../../base/halvoran/events';
 import { serverNow } from '../../base/server_time/server_time';
 import { linkDraft } from '../attachment/sources';
 import { aFile, drop, holdUploads, paste } from '../attachment/test_uploads';
+import { EntityFiles } from '../entity/attachments/files';
 import { AttachmentsList } from './attachments/attachments_list';
 import { Chat } from './chat';
 import { DiscussionInput } from './chat_input';
@@ -358,9 +359,14 @@ test('who may only read a chat hears so before they choose a file or draw a sket
   const told = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
   onTestFinished(() => told.mockRestore());
   click(el, '.add-attachment');
+  const reason = ['You can read this chat, but not write in it'];
   expect([told.mock.calls, document.querySelector('.menu-item'), el.querySelector('.link')]).toEqual([
-    [['You can read this chat, but not write in it']],
+    [reason],
     null,
     null,
   ]);
+  // The right has gone while they drew: the sheet stays.
+  const isStored = vi.fn();
+  EntityFiles.of(entityManager, model).addFiles([aFile('sketch.png')], 'SKETCH', isStored);
+  expect([told.mock.calls, isStored.mock.calls]).toEqual([[reason, reason], [[false]]]);
 });

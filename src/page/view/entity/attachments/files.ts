@@ -60,6 +60,8 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
     onEnd?: (isStored: boolean) => void,
     signal?: AbortSignal,
   ): void {
+    // It may have gone while they were chosen or drawn.
+    if (!mayChangeFiles(this.entityManager, this.entity, 'attachments/add', true)) return onEnd?.(false);
     const extraImageFileSizes = this.entity instanceof Discussion ? chatPictureSizes : [];
     const onProgress = (): void => void this.trigger('progress');
     const options = {
