@@ -66,10 +66,18 @@ export function takeFirstLetters<Item>(owner: View, options: FirstLetters<Item>)
   };
   // The browser keeps such an input for as long as it has listeners, and with them the whole screen.
   owner.listenToDom(input, 'compositionstart', () => (isComposing = true));
-  owner.listenToDom(input, 'compositionend', () => {
+  const end = (): void => {
     isComposing = false;
     follow();
-  });
+  };
+  owner.listenToDom(input, 'compositionend', end);
+  // Whoever presses something else has written this word: the press then ends the edit as any other.
+  const isOutside = ({ clientX: x, clientY: y }: PointerEvent): boolean => {
+    const item = options.findItem();
+    const { left = 0, right = 0, top = 0, bottom = 0 } = (item && options.rectOf(item)) ?? {};
+    return x < left || x > right || y < top || y > bottom;
+  };
+  owner.listenToDom(window, 'pointerdown', (event) => isComposing && isOutside(event) && end(), { capture: true });
   input.addEventListener('textupdate', follow);
   owner.own(() => input.removeEventListener('textupdate', follow));
   owner.own(() => shown.remove());

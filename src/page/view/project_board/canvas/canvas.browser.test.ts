@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { Alert } from '../../../base/alert/alert';
 import { Events } from '../../../base/halvoran/events';
 import { loadFonts } from '../../../base/measure/text_width';
@@ -119,6 +119,18 @@ test('The key for menus opens the one of the selection', async () => {
   await userEvent.keyboard('{ContextMenu}');
   await page.getByRole('menuitem', { name: 'Lock' }).click();
   expect(note.get('locked')).toBe(true);
+});
+
+test('A word that is still being composed stays where it was begun when another element is pressed', async () => {
+  const { canvas, put, click } = await start();
+  const [note, other] = [put('A', 300, 300), put('B', 600, 300)];
+  await click(310, 310);
+  await cdp().send('Input.imeSetComposition', { text: 'zi', selectionStart: 2, selectionEnd: 2 });
+  await expect.poll(() => document.querySelector('.composed-text')?.textContent).toBe('zi');
+  await click(610, 310);
+  expect([canvas.selected, document.querySelector('.composed-text')]).toEqual([[other], null]);
+  await userEvent.keyboard('x{Escape}');
+  expect([note, other].map(plainTextOf)).toEqual(['Azi', 'Bx']);
 });
 
 test('Letters with accents, other ones and composed ones are written in the selected element from the first on', async () => {
