@@ -137,6 +137,19 @@ test.each(['Close chat', 'Hide contact'])('"%s" changes nothing while a sketch i
   expect([isEnded(), sidebar.mode, answer.mock.calls.length]).toEqual([true, undefined, 2]);
 });
 
+test('who hides the person in another window is asked about the sketch in this one', async () => {
+  const { screen, sidebar, el } = await aSidebar();
+  const { id } = aChat(screen, ['ben']);
+  sidebar.selectDiscussion(id);
+  tellOnScreen({ unsavedSketch: el });
+  onTestFinished(() => tellOnScreen());
+  const asked = vi.fn((answer: (isAgreed: boolean) => void) => answer(false));
+  sidebar.listenTo(Events, 'alert/actionWillCloseView', asked);
+  screen.changeElsewhere(screen.user, { contacts: [{ userId: 'ben', status: 'CURRENT', hidden: true }] });
+  await expect.poll(() => asked.mock.calls.length).toBe(1);
+  expect(sidebar.selectedDiscussionId).toBe(id);
+});
+
 test('a typed address, in any case, opens the chat that one has with its person', async () => {
   const { screen, store, sidebar, el, type } = await aSidebar();
   const { id } = aChat(screen, ['ben']);

@@ -68,10 +68,11 @@ export class PeopleContent extends View {
     const isOpen = chat?.isOpen(store) ?? false;
     this.#state = { shown, chat, isOpen };
     const wasClosedNow = former?.isOpen && !isOpen && store.user?.getDiscussionClosedAt(discussionId);
-    const hasGone = (former?.chat && !chat) || (former?.shown === 'person' && shown === 'hidden');
+    const wasEndedNow = wasClosedNow || (former?.shown === 'person' && shown === 'hidden');
+    const hasGone = former?.chat && !chat;
     if (hasGone) sidebar.closeSidebarWithoutCondition();
-    else if (wasClosedNow) sidebar.closeSidebar();
-    if (hasGone || wasClosedNow) return this;
+    else if (wasEndedNow) sidebar.closeSidebar();
+    if (hasGone || wasEndedNow) return this;
     if (former?.shown === shown && former.chat === chat) return this;
     const view = this.replaceView('shown', this.#make(shown, chat));
     super.render();
