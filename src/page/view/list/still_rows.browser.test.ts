@@ -24,7 +24,7 @@ async function start() {
     vi.advanceTimersByTime(ms);
     flushViews();
   };
-  return { add, list, tasks, tick, pass };
+  return { screen, add, list, tasks, tick, pass };
 }
 
 test('no row comes, goes or moves within 3 seconds of the last tick, which is written all the same', async () => {
@@ -41,6 +41,17 @@ test('no row comes, goes or moves within 3 seconds of the last tick, which is wr
   pass(1);
   pass(500);
   expect(namesIn()).toEqual(['News', 'B', 'D']);
+});
+
+test('a tick where others have just ticked, which does not show yet, takes nothing back', async () => {
+  const { screen, tasks, tick, pass } = await start();
+  tick('A');
+  const [, task] = tasks;
+  if (task) screen.changeElsewhere(task, { status: 'COMPLETED' });
+  pass(1000);
+  tick('B');
+  pass(tickDelayMs);
+  expect(task?.get('status')).toBe('COMPLETED');
 });
 
 test('the rows move as soon as the pointer leaves them; a finger leaves with each tap', async () => {

@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { toInstant } from '../../../shared/days';
 import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
@@ -70,13 +69,14 @@ test.each([
 });
 
 test.each([
-  { afterMs: 500, status: 'COMPLETED' },
-  { afterMs: 1500, status: 'NOT_STARTED' },
+  { afterMs: 499, status: 'COMPLETED' },
+  { afterMs: 500, status: 'NOT_STARTED' },
 ])('a click $afterMs ms after a foreign tick ends as $status', async ({ afterMs, status }) => {
   const { screen, task, tick } = await start();
   holdClock();
-  const completedAt = toInstant(Date.now() - afterMs);
-  screen.changeElsewhere(task, { status: 'COMPLETED', completedBy: 'ben', completedAt });
+  screen.changeElsewhere(task, { status: 'COMPLETED' });
+  flushViews();
+  vi.advanceTimersByTime(afterMs);
   tick();
   vi.advanceTimersByTime(tickDelayMs);
   expect(task.get('status')).toBe(status);

@@ -5,7 +5,6 @@ import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import { singularMarkup } from '../../base/i18n/markup';
 import { ManualTooltip } from '../../base/overlay/tooltip';
-import { serverNow } from '../../base/server_time/server_time';
 import type { EntityStore } from '../../collection/entities';
 import { whenRowsMove } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
@@ -14,8 +13,8 @@ import { mayOnTask, templateSentenceOf } from './task_rights';
 
 export const tickDelayMs = 700;
 const refusalMs = 3000;
-/** From the service's noting of a tick until the others have seen it and could mean to take it back. */
-const reactionMs = 1000;
+/** Nobody sees something new and answers it in less. */
+const reactionMs = 500;
 
 interface Tick {
   isDone: boolean;
@@ -33,6 +32,8 @@ interface Tick {
  */
 export class Ticks {
   readonly #ticks = new Map<string, Tick>();
+  /** Ticked by others a moment ago: whoever clicks there now has meant to do the same. */
+  readonly #justDone = new Set<Task>();
   #refusal: ManualTooltip | undefined;
 
   constructor(
@@ -42,6 +43,12 @@ export class Ticks {
   ) {
     host.own(() => this.#refusal?.hide());
     host.listenTo(Events, 'app:closing', () => this.#ticks.forEach((tick) => tick.write?.()));
+    host.listenTo(store.getCollection('TASK'), 'settled', (news) => {
+      if (news.origin === 'own') return;
+      const done = news.changed.filter((task) => task.isCompleted() && news.hasChanged(task, 'status'));
+      for (const task of done) this.#justDone.add(task);
+      if (done.length) host.after(reactionMs, () => done.forEach((task) => this.#justDone.delete(task)));
+    });
   }
 
   /** What was asked for and is not settled yet. */
@@ -66,12 +73,14 @@ export class Ticks {
   toggle(task: Task, checkbox: Element): void {
     if (!this.mayTick(task)) return this.#refuse(task, checkbox);
     const shown = this.#ticks.get(task.id);
-    if (!shown && this.#isJustDone(task)) return;
     shown?.cancel?.();
     // Others may have archived it since.
     const isStored = this.isTicked(task) || (shown !== undefined && task.isArchived());
-    const isDone = !(shown?.isDone ?? isStored);
-    const tick: Tick = { isDone, wasDone: shown?.wasDone ?? isStored };
+    // While the rows stand still, the tick of somebody else doesn't show.
+    const isUnseen = isStored && checkbox.ariaChecked === 'false';
+    const isMeantToo = !shown && (isUnseen || this.#justDone.has(task));
+    const isDone = isMeantToo || !(shown?.isDone ?? isStored);
+    const tick: Tick = { isDone, wasDone: shown?.wasDone ?? (isStored && !isUnseen) };
     this.#ticks.set(task.id, tick);
     this.redraw(task);
     if (isDone === isStored) return this.#settle(task, tick);
@@ -85,13 +94,6 @@ export class Ticks {
       if (!isOvertaken) this.setStatus(task, isDone ? this.#doneStatus() : undefined);
     };
     tick.cancel = this.host.after(tickDelayMs, tick.write, 'run');
-  }
-
-  /** By somebody else, so that whoever clicks now has meant to do the same. */
-  #isJustDone(task: Task): boolean {
-    const { completedAt, completedBy } = task.attributes;
-    const isForeign = task.isCompleted() && completedBy !== this.store.user?.id;
-    return isForeign && Date.parse(serverNow()) - Date.parse(completedAt ?? '') < reactionMs;
   }
 
   #settle(task: Task, tick: Tick): void {
