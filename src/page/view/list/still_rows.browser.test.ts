@@ -48,7 +48,7 @@ test('a tick where others have just ticked, which does not show yet, takes nothi
   tick('A');
   const [, task] = tasks;
   if (task) screen.changeElsewhere(task, { status: 'COMPLETED' });
-  pass(1000);
+  pass(1500);
   tick('B');
   pass(tickDelayMs);
   expect(task?.get('status')).toBe('COMPLETED');

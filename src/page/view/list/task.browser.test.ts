@@ -69,8 +69,8 @@ test.each([
 });
 
 test.each([
-  { afterMs: 499, status: 'COMPLETED' },
-  { afterMs: 500, status: 'NOT_STARTED' },
+  { afterMs: 999, status: 'COMPLETED' },
+  { afterMs: 1000, status: 'NOT_STARTED' },
 ])('a click $afterMs ms after a foreign tick ends as $status', async ({ afterMs, status }) => {
   const { screen, task, tick } = await start();
   holdClock();

@@ -13,8 +13,8 @@ import { mayOnTask, templateSentenceOf } from './task_rights';
 
 export const tickDelayMs = 700;
 const refusalMs = 3000;
-/** Nobody sees something new and answers it in less. */
-const reactionMs = 500;
+/** Nobody sees a tick, understands it and wants to take it back in less. */
+const reactionMs = 1000;
 
 interface Tick {
   isDone: boolean;
