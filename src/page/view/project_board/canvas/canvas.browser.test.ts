@@ -565,21 +565,32 @@ test('What was cut from a board that is deleted since is pasted as a copy', asyn
   expect([other.only?.get('plainText'), note.isDeleted()]).toEqual(['Larch', true]);
 });
 
-test.each([0.5, 2])('At a zoom of %d a dropped text lands with its corner under the pointer', async (zoom) => {
-  const { put, canvas, screen } = await start({ zoom });
-  const section = put('Ideas', 300, 100, { type: 'section' });
-  const source = Object.assign(document.createElement('div'), { className: 'create-projectboard-note' });
-  source.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 40px; height: 40px';
-  source.dataset['text'] = 'From the chat';
-  screen.el.append(source);
-  makeDraggable(source);
-  await mouse.drag(source, { x: 330 * zoom, y: 180 * zoom });
-  expect(canvas.selected.map(placeOf)).toEqual([{ parentId: section.id, x: 30, y: 80 }]);
-  await mouse.drag(source, { x: 120 * zoom, y: 110 * zoom });
-  expect(canvas.selected.map((note) => [plainTextOf(note), placeOf(note)])).toEqual([
-    ['From the chat', { parentId: null, x: 120, y: 110 }],
-  ]);
-});
+test.each([0.5, 2])(
+  'At a zoom of %d a dropped text lands with its corner under the pointer, or in the list that is there',
+  async (zoom) => {
+    const { put, canvas, screen } = await start({ zoom });
+    const section = put('Ideas', 300, 100, { type: 'section' });
+    const source = Object.assign(document.createElement('div'), { className: 'create-projectboard-note' });
+    source.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 40px; height: 40px';
+    source.dataset['text'] = 'From the chat';
+    screen.el.append(source);
+    makeDraggable(source);
+    await mouse.drag(source, { x: 330 * zoom, y: 180 * zoom });
+    expect(canvas.selected.map(placeOf)).toEqual([{ parentId: section.id, x: 30, y: 80 }]);
+    await mouse.drag(source, { x: 120 * zoom, y: 110 * zoom });
+    expect(canvas.selected.map((note) => [plainTextOf(note), placeOf(note)])).toEqual([
+      ['From the chat', { parentId: null, x: 120, y: 110 }],
+    ]);
+    const list = put('Borrow', 100, 300, { type: 'list' });
+    const [row] = ['Chairs', 'Table'].map((text, at) =>
+      put(text, 0, 0, { type: 'list_item', parentId: list.id, listPosition: at }),
+    );
+    // Its tools would lie over the list.
+  canvas.select([]);
+  await mouse.drag(source, (row && canvas.scene.elOf(row)) ?? source);
+    expect(canvas.edits.rowsOf(list).map(plainTextOf)).toEqual(['Chairs', 'Table', 'From the chat']);
+  },
+);
 
 test('A picture dropped on a note makes a collection of both in its place, which one undo takes apart', async () => {
   const { put, canvas, screen, dropFile, undo } = await start();

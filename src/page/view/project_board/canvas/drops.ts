@@ -3,7 +3,7 @@ import { Alert } from '../../../base/alert/alert';
 import { makeDropTarget } from '../../../kit/drag/drop_target';
 import { makeDropZone } from '../../../kit/drop_zone';
 import { readAttachmentSource } from '../../../sync/upload/duplicate_target';
-import { contentOfFile, entryOf, type Item, noteOf } from '../elements';
+import { contentOfFile, entryOf, isCollection, type Item, noteOf } from '../elements';
 import type { Canvas } from './canvas';
 import type { Point } from './geometry';
 import type { Spot } from './insertion';
@@ -11,10 +11,15 @@ import type { Spot } from './insertion';
 /** Takes files from the computer, and notes and files that are dragged here from elsewhere in the program. */
 export function takeDrops(canvas: Canvas): void {
   const { scene, scroller, edits, insertion } = canvas;
+  /** A row is no place of its own: its list takes in what comes. */
+  const itemAt = (hit: EventTarget | null): Item | undefined => {
+    const item = scene.itemAt(hit);
+    return item && !isCollection(item) ? (scene.collectionOf(item) ?? item) : item;
+  };
   const spotAt = (client: Point, hit: EventTarget | null): Spot => ({
     point: canvas.calculateDropPositionOnProjectBoard(client),
     isCorner: true,
-    on: scene.itemAt(hit),
+    on: itemAt(hit),
   });
   let marked: Item | undefined;
   const mark = (item?: Item): void => {
@@ -26,7 +31,7 @@ export function takeDrops(canvas: Canvas): void {
   const mayDrop = (): boolean => edits.may('create');
 
   let dropped: Spot | undefined;
-  canvas.listenToDom(scroller.el, 'dragover', ({ target }) => mark(mayDrop() ? scene.itemAt(target) : undefined));
+  canvas.listenToDom(scroller.el, 'dragover', ({ target }) => mark(mayDrop() ? itemAt(target) : undefined));
   canvas.listenToDom(scroller.el, 'dragleave', () => mark());
   canvas.listenToDom(scroller.el, 'drop', ({ clientX: x, clientY: y, target }) => {
     mark();
@@ -38,7 +43,7 @@ export function takeDrops(canvas: Canvas): void {
     makeDropTarget(scroller.el, {
       accept: '.create-projectboard-note, .attachment-draggable',
       canDrop: mayDrop,
-      onMove: ({ hit }) => mark(scene.itemAt(hit)),
+      onMove: ({ hit }) => mark(itemAt(hit)),
       onOut: () => mark(),
       onDrop: ({ item, point, hit }) => handleDrop(canvas, item, spotAt(point, hit)),
     }),
