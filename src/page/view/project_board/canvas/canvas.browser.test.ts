@@ -10,6 +10,7 @@ import { compose, typeAccented } from '../../../kit/test_keyboard';
 import { startScreen } from '../../../test_screen';
 import { aFile, aPicture, holdUploads, paste } from '../../attachment/test_uploads';
 import { type Changes, type Item, kindOf, plainTextOf, wordsOf } from '../elements';
+import { MoreOptions } from '../header/more_options';
 import { anElement, showBoard } from '../test_board';
 
 const mouse = new TestMouse();
@@ -586,8 +587,8 @@ test.each([0.5, 2])(
       put(text, 0, 0, { type: 'list_item', parentId: list.id, listPosition: at }),
     );
     // Its tools would lie over the list.
-  canvas.select([]);
-  await mouse.drag(source, (row && canvas.scene.elOf(row)) ?? source);
+    canvas.select([]);
+    await mouse.drag(source, (row && canvas.scene.elOf(row)) ?? source);
     expect(canvas.edits.rowsOf(list).map(plainTextOf)).toEqual(['Chairs', 'Table', 'From the chat']);
   },
 );
@@ -629,7 +630,7 @@ test('A file that fails to upload is told and leaves nothing', async () => {
 });
 
 test('Who may only read can walk through the elements, and writes nothing', async () => {
-  const { put, canvas, screen } = await start({ role: 'READ_ONLY' });
+  const { put, canvas, screen, host } = await start({ role: 'READ_ONLY' });
   const [right, left] = [put('B', 800, 400), put('A', 500, 400)];
   await userEvent.keyboard('{Enter}');
   expect(canvas.selected).toEqual([left]);
@@ -639,6 +640,7 @@ test('Who may only read can walk through the elements, and writes nothing', asyn
   expect(canvas.selected).toEqual([left]);
   await mouse.drag({ x: 550, y: 450 }, { x: 650, y: 650 });
   expect(screen.sent.filter(({ data }) => 'type' in data && data.type !== 'USER')).toEqual([]);
+  expect(screen.show(new MoreOptions(host, 'keys')).el.textContent).not.toMatch(/New note|Duplicate/);
 });
 
 test('An element that can not be drawn is marked and can be deleted, and the others are shown', async () => {

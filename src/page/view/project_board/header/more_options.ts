@@ -59,7 +59,8 @@ export class MoreOptions extends View {
       label: i18n.getSingular('Whiteboard options'),
       run: () => this.#turn('options'),
     };
-    if (this.page === 'keys') return html`${drawActionRow(back)}${drawShortcuts()}`;
+    const mayEdit = this.host.canvas?.edits.may('create') === true;
+    if (this.page === 'keys') return html`${drawActionRow(back)}${drawShortcuts(mayEdit)}`;
     return html`${drawActionRow(back)}
     ${hasAbility('IMAGE_EXPORT') ? drawOptionSection(i18n.getSingular('Export the Whiteboard'), this.#pictureRows()) : nothing}
     ${drawOptionSection(i18n.getSingular('Export the selection'), this.#selectionRows())}`;
