@@ -230,6 +230,24 @@ test('a map leaves with the pictures of its branches and notes, and with none th
   }
 });
 
+test('a document has the pictures that office programs do not know in another form', { timeout: 60_000 }, async () => {
+  service.close();
+  service = await startTestService(undefined, [], findChromium());
+  ann = await service.signUp('ann');
+  const content = Buffer.from('UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==', 'base64');
+  const picture = (): Promise<string> =>
+    upload(ann, content, { filename: 'a.webp', contentType: 'image/webp', public: true });
+  const paperId = await ann.createMap('Trip');
+  const richNotes = `<p><img src="${await picture()}"></p>`;
+  const coverImage = { largeUrl: await picture(), smallUrl: null };
+  await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip', coverImage, richNotes });
+  const file = await exportedFile((await ann.post('/api/v2/export/doc', { paperId })).body['exportJobId']);
+  expect(file.toString('latin1').match(/word\/media\/\w+\.\w+(?=\x89PNG)/g)).toEqual([
+    'word/media/picture0.png',
+    'word/media/picture1.png',
+  ]);
+});
+
 test('a photo stands upright, however the camera was held', () => {
   const turnsOf = (noted: string): number | undefined => {
     const exif = Buffer.concat([Buffer.from('Exif\0\0'), bytesOf(noted)]);

@@ -64,7 +64,7 @@ function pathsOf(files: FileStore, storage: Storage, items: readonly StoredEntit
 }
 
 function exportMap(files: FileStore, writer: Writer, call: CallContext, format: Format): { exportJobId: string } {
-  const { core, session, values } = call;
+  const { core, session, settings, values } = call;
   const requirePaper = (): Entity<'PAPER'> =>
     core.work(session).require('PAPER', requireExported(call, 'PAPER', values.id('paperId')).entity._id);
   const paper = requirePaper();
@@ -83,6 +83,7 @@ function exportMap(files: FileStore, writer: Writer, call: CallContext, format: 
       chosen: chosenItems,
       citationStyle: values.optionalText('citationStyle') ?? '',
       hideLinkText: values.flag('hideLinkText'),
+      browser: settings.browser,
     };
   };
   const file = { fileName, contentType: format.contentType };

@@ -7,7 +7,7 @@ import type { StoredEntity } from '../core/storage';
 import { citation } from './citations';
 import type { Paragraph } from './docx';
 import { isAddress, notesParagraphs } from './notes_paragraphs';
-import { Pictures } from './pictures';
+import type { Pictures } from './pictures';
 import { wholeEntity } from './whole_entity';
 
 /** A map with its items as they are stored, and what its document shall hold. */
@@ -22,6 +22,8 @@ export interface MapSource {
   hideLinkText: boolean;
   /** The paths of those files that its readers may see, by the ids of the files. */
   files: ReadonlyMap<string, string>;
+  /** It draws the pictures that office programs don't know. */
+  browser?: string | undefined;
 }
 
 type Item = Entity<'PAPER_ITEM'>;
@@ -35,7 +37,7 @@ function isHidden({ captureMode, members }: MapSource['paper'], { createdBy }: I
 }
 
 /** A map as running text: each branch is a heading over its notes and links, references come last. */
-export function mapParagraphs(source: MapSource): Paragraph[] {
+export function mapParagraphs(source: MapSource, pictures: Pictures): Paragraph[] {
   const { paper, readerId, title, citationStyle, hideLinkText } = source;
   const items = new Map(source.items.map((stored) => [stored.id, wholeEntity('PAPER_ITEM', stored)]));
   const children = new Map<string | null, Item[]>();
@@ -49,7 +51,6 @@ export function mapParagraphs(source: MapSource): Paragraph[] {
   const references: string[] = [];
   const paragraphs: Paragraph[] = [{ heading: 0, text: title }];
   const met = new Set<string>();
-  const pictures = new Pictures(source.files);
 
   const write = (item: Item, level: number): void => {
     const name = plainLabel(item).trim();

@@ -21,7 +21,10 @@ const mostBytes = 200 * 1024 * 1024;
 /** The pictures of one document. */
 export class Pictures {
   readonly #found = new Map<string, Picture | undefined>();
+  /** The paths of those that were asked for, and that office programs don't know. */
+  readonly unknown = new Set<string>();
   #bytes = 0;
+  #count = 0;
 
   /** Takes the paths of files by their ids. */
   constructor(private readonly paths: ReadonlyMap<string, string> = new Map()) {}
@@ -29,24 +32,33 @@ export class Pictures {
   find(address: string): Picture | undefined {
     const path = this.paths.get(/(?<=\/)[\da-f-]{36}(?=\/|$)/.exec(address)?.[0] ?? '');
     if (path === undefined) return undefined;
-    if (!this.#found.has(path)) this.#found.set(path, this.#read(path));
+    if (!this.#found.has(path)) {
+      this.#found.set(path, undefined);
+      this.#read(path);
+    }
     return this.#found.get(path);
   }
 
-  #read(path: string): Picture | undefined {
+  /** From now on it stands for the file. */
+  add(path: string, type: string, content: Buffer, size: Size, turns = 0): void {
+    if (this.#bytes + content.length > mostBytes) return;
+    this.#bytes += content.length;
+    this.#found.set(path, { name: `picture${this.#count++}.${type}`, content, ...size, turns });
+  }
+
+  #read(path: string): void {
     try {
       const { type, width = 0, height = 0 } = headOf(path) ?? {};
       const points = width * height;
-      // Office programs know no WebP.
-      if (!type || type === 'webp' || !(points > 0 && points <= mostPoints)) return undefined;
-      if (this.#bytes + statSync(path).size > mostBytes) return undefined;
+      if (!type || !(points > 0 && points <= mostPoints) || this.#bytes + statSync(path).size > mostBytes) return;
+      if (type === 'webp') {
+        this.unknown.add(path);
+        return;
+      }
       const content = readFileSync(path);
-      this.#bytes += content.length;
-      const turns = type === 'jpg' ? turnsOf(content) : 0;
-      return { name: `picture${this.#found.size}.${type}`, content, width, height, turns };
+      this.add(path, type, content, { width, height }, type === 'jpg' ? turnsOf(content) : 0);
     } catch {
       // A file that is gone or cut short: the rest of the map is still wanted.
-      return undefined;
     }
   }
 }

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { docx } from './docx';
+import { docx, type Paragraph } from './docx';
 import { type MapSource, mapParagraphs } from './map_document';
+import { Pictures } from './pictures';
 import { pptx } from './pptx';
+import { redraw } from './redrawn';
 import { type Drawing, drawBoard } from './renderer';
 import { slidesOf } from './slides';
 import { type BoardSource, csvOf, taskRows } from './task_csv';
@@ -13,11 +15,19 @@ interface Uploaded<L> extends Printer {
   layout: L;
 }
 
+async function paragraphsOf(source: MapSource, signal: AbortSignal): Promise<Paragraph[]> {
+  const pictures = new Pictures(source.files);
+  const paragraphs = mapParagraphs(source, pictures);
+  if (!source.browser || !pictures.unknown.size) return paragraphs;
+  await redraw(pictures, source.browser, signal);
+  return mapParagraphs(source, pictures);
+}
+
 /** What is drawn up beside the service: from plain data, without its store, and until the signal comes. */
 export const works = {
   csv: (source: BoardSource) => Buffer.from(csvOf(taskRows(source))),
-  doc: (source: MapSource) => docx(mapParagraphs(source)),
-  ppt: (source: MapSource) => pptx(slidesOf(mapParagraphs(source))),
+  doc: async (source: MapSource, signal: AbortSignal) => docx(await paragraphsOf(source, signal)),
+  ppt: async (source: MapSource, signal: AbortSignal) => pptx(slidesOf(await paragraphsOf(source, signal))),
   page: async ({ path, layout, ...printer }: Uploaded<PageLayout>, signal: AbortSignal) =>
     printPdf(printer, await readFile(path, 'utf8'), layout, signal),
   picture: async ({ path, layout, ...printer }: Uploaded<PictureLayout>, signal: AbortSignal) =>
