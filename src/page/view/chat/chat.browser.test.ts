@@ -369,4 +369,7 @@ test('who may only read a chat hears so before they choose a file or draw a sket
   const isStored = vi.fn();
   EntityFiles.of(entityManager, model).addFiles([aFile('sketch.png')], 'SKETCH', isStored);
   expect([told.mock.calls, isStored.mock.calls]).toEqual([[reason, reason], [[false]]]);
+  const input = screen.show(new DiscussionInput({ entityManager, model }));
+  drop(input.el, aFile('plan.pdf'));
+  expect([told.mock.calls.length, input.hasPending]).toEqual([3, false]);
 });

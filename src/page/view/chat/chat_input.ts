@@ -1,6 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
-import { Alert } from '../../base/alert/alert';
 import type { Discussion } from '../../model/discussion';
+import { mayChangeFiles } from '../attachment/rights';
 import { followWriting } from '../common/lost_words';
 import { canWrite, followChat } from '../discussion/rights';
 import { chatPictureSizes } from '../entity/attachments/files';
@@ -28,9 +28,10 @@ export class DiscussionInput extends Composer {
   constructor(options: DiscussionInputOptions) {
     const { entityManager, model, replyDiscussionMessageId, onSent } = options;
     const isPulse = model.isPulse();
-    const refusal = i18n.getSingular('You can read this chat, but not write in it');
     const placeholder = (): string =>
-      canWrite(entityManager, model) ? (options.placeholder ?? model.getPlaceholderText(entityManager)) : refusal;
+      canWrite(entityManager, model)
+        ? (options.placeholder ?? model.getPlaceholderText(entityManager))
+        : i18n.getSingular('You can read this chat, but not write in it');
     let sentAt = -Infinity;
     super({
       autoFocus: true,
@@ -39,11 +40,7 @@ export class DiscussionInput extends Composer {
       keepsPlaceholder: isPulse,
       submitOnEnterKey: !isPulse,
       allowAttachments: true,
-      mayAttach: (tellsWhy) => {
-        const mayWrite = canWrite(entityManager, model);
-        if (!mayWrite && tellsWhy) Alert.warn(refusal);
-        return mayWrite;
-      },
+      mayAttach: (tellsWhy) => mayChangeFiles(entityManager, model, 'attachments/add', tellsWhy),
       pictureSizes: { generateThumbnail: true, extraImageFileSizes: chatPictureSizes },
       dropText: isPulse
         ? i18n.getSingular('Drop files here to attach them to your answer')
