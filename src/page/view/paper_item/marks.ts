@@ -36,7 +36,8 @@ export function marksOf(item: PaperItem, store: EntityStore): readonly Mark[] {
   const counted = (name: MarkName, icon: string, label: string, count: number): Mark | false =>
     count > 0 && { name, icon, label, count };
   const tasks = store.getCollection('TASK').filterByIds(listsTasks(item.getPaper(store)) ? [] : item.getTaskIds());
-  const openTasks = tasks.length - tasks.filterByCompleted().length;
+  const current = tasks.filterByNotArchived();
+  const openTasks = current.length - current.filterByCompleted().length;
   const votes = item.getVotes(store);
   const emoji = item.getReactions(store, true).map((reaction) => reaction.emoji);
   const marks: (Mark | false)[] = [

@@ -228,12 +228,12 @@ test('an export has the outline of a category, and the room for its name goes wi
 test('marks count what an item holds, show it under the pointer, and lead to it', async () => {
   const { screen, map, permit } = await openGarden({ voting: true });
   const stamp = { addedBy: 'ben', addedAt: '2024-05-02T09:00:00.000Z' };
-  const task = screen.aTask({});
+  const [task, archived] = [screen.aTask({}), screen.aTask({ status: 'ARCHIVED' })];
   screen.changeElsewhere(permit, {
     description: 'Ask<br>\t<b>twice</b>',
     comments: ['a', 'b'].map((_id) => ({ _id, ...stamp, text: 'x', attachments: [], notifiedUsers: [] })),
     reactions: ['👍', '🎉', '🌱', '🐝', '🍋'].map((emoji) => ({ ...stamp, emoji })),
-    linkedEntities: [task.id, 'unknown'].map((entityId) => ({ entityId, entityType: 'TASK' })),
+    linkedEntities: [task.id, archived.id, 'unknown'].map((entityId) => ({ entityId, entityType: 'TASK' })),
   });
   const labels = (): (string | null)[] =>
     [...document.querySelectorAll('[data-mark]')].map(({ ariaLabel }) => ariaLabel);
