@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { nextFrame } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
@@ -22,6 +23,16 @@ test('plain notes are the beginning; looking writes no notes, typing is saved af
   await expect
     .poll(() => task.get('richNotes'))
     .toBe('<p>a &lt; b</p><ul><li><p>see <a href="http://www.example.org">www.example.org</a> now</p></li></ul>');
+});
+
+test('a picture for the notes of a template is refused with a word', async () => {
+  const screen = await startScreen();
+  const task = screen.aTask({ projectId: screen.aBoard('PROJECT', { type: 'TEMPLATE' }).id });
+  const notes = screen.show(new RichNotes({ entityManager: screen.entityManager, model: task }));
+  const told = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
+  onTestFinished(() => told.mockRestore());
+  paste(notes.editor.el, [await aPicture()]);
+  expect([told.mock.calls, notes.editor.getHtml()]).toEqual([[['Template tasks cannot have attachments']], '']);
 });
 
 test.each([

@@ -12,7 +12,7 @@ import { debounce } from '../../base/timing/debounce';
 import { chooseFiles, makeDropZone } from '../../kit/drop_zone';
 import { Task } from '../../model/task';
 import { UploadAttachments, type UploadStore } from '../../sync/upload/attachments';
-import { mayUpload } from '../attachment/rights';
+import { mayChangeFiles, mayUpload } from '../attachment/rights';
 import { tellForbiddenWhileWriting } from '../common/lost_words';
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
@@ -122,7 +122,9 @@ export class RichNotes extends View {
 
   /** Each stands where the caret is now, once it has been stored. */
   addPictures(files: readonly File[]): void {
-    if (!this.#mayAttach) return;
+    const { entityManager, model } = this.#options;
+    // Guests hear from the service why it keeps none of theirs.
+    if (!this.#mayEdit || !mayChangeFiles(entityManager, model, 'attachments/add', true)) return;
     const pictures = files.filter(isFileImage);
     if (pictures.length < files.length) Alert.warn(i18n.getSingular('Please select an image to continue'));
     this.#store(pictures.map((file) => ({ file, fill: this.editor.holdPlace() })));
