@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { inflateRawSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { build } from '../../../tools/build';
@@ -20,6 +23,7 @@ import { Pictures } from './pictures';
 import { asRenderer } from './renderer';
 import { slidesOf } from './slides';
 import { boardSource } from './task_csv';
+import { within } from './time_limit';
 
 let service: TestService;
 let ann: TestClient;
@@ -565,4 +569,15 @@ test('files are drawn up in a thread beside the service, which ends when it is t
   writeFileSync(path, '<h1>Report</h1>');
   const page = { browser: findChromium() ?? '', servicePort: 1, path, layout: { format: 'png' as const } };
   await expect(drawUp(program, 'picture', page, AbortSignal.timeout(200))).rejects.toThrow('aborted');
+});
+
+test('a time limit holds, also when memory was tidied up meanwhile', async () => {
+  setFlagsFromString('--expose-gc');
+  const tidyUp = runInNewContext('gc') as () => void;
+  const ended = within(100, new AbortController().signal, async (signal) => {
+    tidyUp();
+    await once(signal, 'abort');
+    return 'ended';
+  });
+  expect(await ended).toBe('ended');
 });

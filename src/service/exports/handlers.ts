@@ -12,6 +12,7 @@ import { makeBoard, piecesOf } from './conversion';
 import { fileNameOf, type Outcome, requireExported, startJob } from './jobs';
 import type { MapSource } from './map_document';
 import { type BoardSource, boardSource } from './task_csv';
+import { within } from './time_limit';
 import type { Given, WorkName } from './works';
 
 const office = 'application/vnd.openxmlformats-officedocument';
@@ -24,7 +25,7 @@ interface Format {
 }
 
 /** So long a text takes at most. */
-const longestMs = 60_000;
+const longestMs = 120_000;
 
 /** Writes files that need no browser, one at a time and beside the service. */
 class Writer {
@@ -44,7 +45,7 @@ class Writer {
     cancelled: AbortSignal,
   ): Promise<Outcome> {
     const content = await this.#turns.take(session.userId, () =>
-      drawUp(settings.exporter, name, read(), AbortSignal.any([cancelled, AbortSignal.timeout(longestMs)])),
+      within(longestMs, cancelled, (signal) => drawUp(settings.exporter, name, read(), signal)),
     );
     return { result: { fileName, url: await this.files.store(session.userId, fileName, contentType, content) } };
   }
