@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { updatePatch } from '../../shared/derive/change';
 import { changesAfterDeletion } from '../../shared/derive/paper_item';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
@@ -284,6 +285,22 @@ describe('undo and redo', () => {
     await run('undo');
     expect(notify).toHaveBeenLastCalledWith(expect.stringContaining('The element was changed remotely'));
     expect(undoManager.hasRedo()).toBe(false);
+  });
+
+  it('leaves what its author may not delete, with its words', async () => {
+    const notify = vi.spyOn(entityManager.undoManager, 'notifyUser').mockReturnValue();
+    const paper = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } });
+    paperId = paper.id;
+    await settle();
+    const rights = { paper: { value: 'YES' }, 'paper/paperItem/update/deleted': { value: 'NO' } } as const;
+    const patches = [updatePatch('permissions', rights)];
+    entityManager.updateEntity({ entity: paper, patches, undoable: false, sendToServer: false });
+    entityManager.compound(() => {
+      const entity = add({ text: '' });
+      entityManager.updateEntity({ entity, patches: [updatePatch('text', 'Bench')] });
+    });
+    await run('undo');
+    expect([namesHeld(), notify.mock.calls.length]).toEqual([['Bench'], 1]);
   });
 
   it('brings a branch back to the nearest one that somebody else has not deleted meanwhile, but no lost ties', async () => {

@@ -14,7 +14,9 @@ import { hasOpenDialogs } from '../base/overlay/modal';
 import { removeToast, showToast } from '../base/overlay/toast';
 import { letterOf } from '../base/shell/letter_of';
 import type { AnyEntity, EntityStore } from '../collection/entities';
+import { boardOf } from '../model/board_of';
 import { PaperItem } from '../model/paper_item';
+import { hasPaperItemPermission, hasProjectBoardItemPermission } from '../model/permissions/permissions';
 import { ProjectBoardItem } from '../model/project_board_item';
 import type { UndoRecorder } from './service_types';
 import { inversePatches, yielding } from './undo_manager_inverse';
@@ -327,6 +329,9 @@ export class UndoManager implements UndoRecorder {
     console.log(`UM: Perform ${direction}`, { records: step.length });
     const records = direction === 'undo' ? step.toReversed() : step;
     const side = direction === 'undo' ? 'before' : 'after';
+    // The words of what has to stay go back with it or not at all.
+    if (records.some((record) => !('customMessage' in record) && isDeletion(record[side]) && !this.#mayDelete(record)))
+      return this.notifyUser(i18n.getSingular("You don't have permission to do this. Ask an admin of this board."));
     const store = this.#entityManager;
     const batchId = store.beginBatch();
     let obstacle: string | undefined;
@@ -372,6 +377,19 @@ export class UndoManager implements UndoRecorder {
     mark(true);
     this.#entityManager.updateEntity({ ...edit, patches });
     mark();
+  }
+
+  /** On some boards members may make things, but delete none, not even their own. */
+  #mayDelete({ type, id }: EntityUndoRecord): boolean {
+    const store = this.#entityManager;
+    const item = store.getCollection(type).get(id);
+    const board = item && boardOf(store, item);
+    // A new board has no rights until the service has answered.
+    if (!item || !board?.attributes.permissions) return true;
+    if (item instanceof PaperItem)
+      return hasPaperItemPermission('paperItem/update/deleted', item, board, store.user?.id);
+    if (!(item instanceof ProjectBoardItem)) return true;
+    return hasProjectBoardItemPermission('projectBoardItem/update/deleted', item, board, store.user?.id);
   }
 
   /** A deleted entity is in no collection; only a change that brings it back finds it. */
