@@ -18,7 +18,7 @@ const redrawing = (base64: string): string => `(async () => {
   const scale = Math.min(1, ${longestSide} / Math.max(naturalWidth, naturalHeight));
   const [width, height] = [naturalWidth, naturalHeight].map((length) => Math.ceil(length * scale));
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const context = canvas.getContext('2d');
+  const context = canvas.getContext('2d', { willReadFrequently: true });
   context.drawImage(picture, 0, 0, width, height);
   const { data } = context.getImageData(0, 0, width, height);
   const isClear = new Uint32Array(data.buffer).some((point) => point < 0xff000000);
