@@ -135,6 +135,17 @@ describe('a tokenising input', () => {
     input.destroy();
   });
 
+  it('offers all there are, down to the last one', async () => {
+    const names = Array.from({ length: 300 }, (_, index) => `Eve ${index}`);
+    const { input, told } = anInput({ options: names.map((name) => ({ id: name, name })) });
+    input.focus();
+    const options = (): Element[] => [...document.querySelectorAll('[role=option]')];
+    await expect.poll(() => (options().at(-1)?.scrollIntoView(), options().length)).toBe(300);
+    await userEvent.keyboard('e{ArrowUp}{Enter}');
+    expect(told).toEqual(['+Eve 299']);
+    input.destroy();
+  });
+
   it('chooses nobody by the Enter that ends a composition', async () => {
     const { input, told } = anInput();
     input.focus();

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { Emitter } from '../base/halvoran/emitter';
 import { i18n } from '../../shared/i18n/current';
+import { EndMark } from './end_mark';
 import { nextIndex } from './menu';
 import { openPopup, type Popup } from './popover';
 import { findMatches, type Match, splitPasted, type TokenOption } from './token_matches';
@@ -60,6 +61,8 @@ export interface TokenInputEvents<T> {
   blur: [];
 }
 
+/** So many are drawn, and as many more whenever their end comes near. */
+const rowsAtOnce = 100;
 let lastId = 0;
 
 /** A field that holds several chosen things as chips and offers more while one types. */
@@ -73,6 +76,11 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   #popup: Popup | undefined;
   #matches: readonly Match<T>[] = [];
   #active = 0;
+  #reach = rowsAtOnce;
+  readonly #end = new EndMark(undefined, () => {
+    this.#reach += rowsAtOnce;
+    this.#draw();
+  });
 
   constructor(options: TokenInputOptions<T>) {
     super();
@@ -151,13 +159,17 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   open(): void {
     if (this.isOpen || this.#options.isDisabled || !this.el.isConnected || this.#hasNothing) return;
     this.#active = 0;
+    this.#reach = rowsAtOnce;
     this.#popup = openPopup(this.#list, {
       anchor: this.el,
       placement: 'bottom-start',
       gap: 4,
       hasAnchorWidth: true,
       leavesFocus: true,
-      onClose: () => this.#draw(),
+      onClose: () => {
+        this.#end.watch(false);
+        this.#draw();
+      },
     });
     this.#draw();
   }
@@ -168,6 +180,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
 
   destroy(): void {
     this.close();
+    this.#end.watch(false);
     this.off();
     this.el.remove();
   }
@@ -262,7 +275,9 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.#active = Math.min(this.#active, Math.max(0, this.#matches.length - 1));
 
     let group: string | undefined;
-    const rows = this.#matches.map((match, index) => {
+    // Before the first one comes the last.
+    while (this.#active >= this.#reach) this.#reach += rowsAtOnce;
+    const rows = this.#matches.slice(0, this.#reach).map((match, index) => {
       const isNewGroup = match.kind === 'option' && match.option.group !== undefined && match.option.group !== group;
       if (match.kind === 'option') group = match.option.group;
       const heading = isNewGroup ? groups.find(({ id }) => id === group)?.label : undefined;
@@ -272,6 +287,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
           id="${this.#listId}-${index}"
           role="option"
           aria-selected=${index === this.#active}
+          aria-setsize=${this.#matches.length}
+          aria-posinset=${index + 1}
           @pointermove=${() => this.#activate(index)}
           @click=${() => this.#choose(match)}
         >
@@ -283,7 +300,10 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
         </div>`;
     });
     const nothingText = this.#options.nothingText?.(text) ?? i18n.getSingular('Nothing found');
-    render(rows.length ? rows : html`<p class="muted nothing">${nothingText}</p>`, this.#list);
+    const hasMore = rows.length < this.#matches.length;
+    const content = rows.length ? rows : html`<p class="muted nothing">${nothingText}</p>`;
+    render(html`${content}${hasMore ? this.#end.el : nothing}`, this.#list);
+    this.#end.watch(hasMore);
   }
 
   #activate(index: number): void {
@@ -295,6 +315,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
 
   readonly #onInput = (): void => {
     this.#active = 0;
+    this.#reach = rowsAtOnce;
     if (this.#hasNothing) this.close();
     else this.open();
     this.#draw();

@@ -15,9 +15,6 @@ interface Search<T> {
   groups: readonly string[];
 }
 
-/** No list that people read is longer; more letters find the rest. */
-const mostMatches = 100;
-
 /** The options in which every typed word begins some word come first, then those that merely hold all of them. */
 export function findMatches<T extends TokenOption>(options: readonly T[], search: Search<T>): Match<T>[] {
   const words = plainLetters(search.text).split(/\s+/).filter(Boolean);
@@ -29,7 +26,7 @@ export function findMatches<T extends TokenOption>(options: readonly T[], search
     return [{ option, rank: (group < 0 ? search.groups.length : group) * 2 + (startsAll ? 0 : 1) }];
   });
   ranked.sort((a, b) => a.rank - b.rank);
-  return ranked.slice(0, mostMatches).map(({ option }) => ({ kind: 'option', option }));
+  return ranked.map(({ option }) => ({ kind: 'option', option }));
 }
 
 /** Cuts pasted text into its parts, each once. */

@@ -153,7 +153,7 @@ test('the list behind "@" goes on to its last person, by the wheel and by the ke
   await userEvent.keyboard('@eve');
   const list = page.getByRole('listbox').element();
   await expect
-    .poll(() => (list.scrollTop = list.scrollHeight) && list.lastElementChild?.querySelector('bdi')?.textContent)
+    .poll(() => (list.scrollTop = list.scrollHeight) && [...list.querySelectorAll('bdi')].at(-1)?.textContent)
     .toBe('Eve 299');
   await userEvent.keyboard(' {ArrowUp}{Enter}');
   expect(input.getText()).toContain('@Eve 299<');

@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
@@ -7,6 +7,7 @@ import { emojiAddress } from '../../base/emoji/catalogue';
 import { suggest } from '../../base/emoji/completion';
 import { keepBeside } from '../../base/overlay/float';
 import { attachTo } from '../../base/overlay/layers';
+import { EndMark } from '../../kit/end_mark';
 
 export interface Suggestion {
   draw(): TemplateResult;
@@ -51,6 +52,10 @@ export class Suggestions {
   #open: { view: EditorView; from: number; found: Suggestion[]; stop: () => void } | undefined;
   #active = 0;
   #reach = 0;
+  readonly #end = new EndMark(undefined, () => {
+    this.#reach += rowsAtOnce;
+    this.#draw();
+  });
 
   constructor(private readonly sources: readonly SuggestionSource[]) {
     this.#list.className = 'dropdown-menu editor-suggestions';
@@ -59,7 +64,6 @@ export class Suggestions {
     this.#list.ariaLabel = i18n.getSingular('Suggestions');
     // A press must not take the focus out of the text.
     this.#list.addEventListener('mousedown', (event) => event.preventDefault());
-    this.#list.addEventListener('scroll', () => this.#onScroll());
   }
 
   /** Answers whether the key was meant for the list. */
@@ -129,14 +133,9 @@ export class Suggestions {
             ${suggestion.draw()}
           </div>`,
       );
-    render(rows, this.#list);
-  }
-
-  #onScroll(): void {
-    const { scrollTop, clientHeight, scrollHeight } = this.#list;
-    if (!this.#open || this.#reach >= this.#open.found.length || scrollTop + 3 * clientHeight < scrollHeight) return;
-    this.#reach += rowsAtOnce;
-    this.#draw();
+    const hasMore = this.#reach < found.length;
+    render(html`${rows}${hasMore ? this.#end.el : nothing}`, this.#list);
+    this.#end.watch(hasMore);
   }
 
   #choose(index: number): void {
@@ -153,6 +152,7 @@ export class Suggestions {
   #hide(): void {
     if (!this.#open) return;
     this.#open.stop();
+    this.#end.watch(false);
     for (const name of ['aria-controls', 'aria-activedescendant']) this.#open.view.dom.removeAttribute(name);
     this.#open = undefined;
     this.#list.remove();
