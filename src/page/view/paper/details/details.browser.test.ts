@@ -290,18 +290,19 @@ test('an emoji on the empty map makes one floating idea in one step; on a centra
   await vi.waitFor(() => expect(document.querySelector('.node-sticker')).toBeNull());
 });
 
-test('a pasted file goes to the selected branch, unless it is pasted into a field', async () => {
+test('all pasted files go to the selected branch, unless they are pasted into a field', async () => {
   const { screen, map, permit, select } = await openGarden();
   const pasteInto = (target: Element): void => {
     const clipboardData = new DataTransfer();
-    clipboardData.items.add(new File(['x'], 'plan.pdf'));
+    for (const name of ['plan.pdf', 'list.txt']) clipboardData.items.add(new File(['x'], name));
     target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   };
   select(permit);
   pasteInto(screen.show(new View(document.createElement('input'))).el);
   pasteInto(map.focusEl);
-  await screen.call('upload');
-  expect(screen.calls.filter(({ url }) => url.pathname.includes('upload'))).toHaveLength(1);
+  const uploads = (): unknown[] => screen.calls.filter(({ url }) => url.pathname.includes('upload'));
+  await vi.waitUntil(() => uploads().length > 1);
+  expect(uploads()).toHaveLength(2);
 });
 
 test('cut in the more tab takes the item that is shown, not the selected one', async () => {
