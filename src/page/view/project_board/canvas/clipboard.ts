@@ -9,11 +9,11 @@ import {
   byDepth,
   type Changes,
   type Content,
-  takesMore,
   type Item,
   kindOf,
   noteOf,
   ownFileOf,
+  takesMore,
   titleOf,
 } from '../elements';
 import type { Canvas } from './canvas';

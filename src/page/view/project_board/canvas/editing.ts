@@ -14,7 +14,7 @@ import type { UndoRecord } from '../../../sync/undo_manager';
 import { tellGoneWhileWriting } from '../../common/lost_words';
 import { LabelEditor } from '../../editor/label_editor';
 import { Writers } from '../../entity/writers';
-import { isCollection, takesMore, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
+import { isCollection, type Item, kindOf, plainTextOf, takesMore, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 
 interface Session {

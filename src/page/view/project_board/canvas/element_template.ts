@@ -16,7 +16,7 @@ import { nameWith } from '../../common/tool_button';
 import { drawAttachmentLink } from '../../entity/attachments/list_item';
 import { drawReactions } from '../../reaction/reaction';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
-import { takesMore, type Item, type Kind, kindOf, ownFileOf, plainTextOf, richTextOf } from '../elements';
+import { type Item, type Kind, kindOf, ownFileOf, plainTextOf, richTextOf, takesMore } from '../elements';
 import type { Canvas } from './canvas';
 import { gridInShape } from './shape_text';
 

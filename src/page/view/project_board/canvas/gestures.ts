@@ -4,11 +4,11 @@ import { outlineOf, type StrokePoint } from '../../sketch/drawing';
 import {
   fitsInCollection,
   isCollection,
-  takesMore,
   isSection,
   type Item,
   kindOf,
   plainInk,
+  takesMore,
   traitsOf,
 } from '../elements';
 import type { Canvas } from './canvas';
