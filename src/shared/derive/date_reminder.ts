@@ -71,8 +71,14 @@ export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, tim
   return toInstant(Date.parse(date.date) - duration * (type === 'HOURS' ? hourMs : minuteMs));
 }
 
-/** The date of the task that a reminder of this type and data follows. */
-export function remindedDate(task: TaskDates, type: DateReminderType | null, data: DateReminderData): UserDate | null {
+/** The date of the task that a reminder of this type and data follows. A milestone may have kept a start, of which nobody is reminded. */
+export const remindedDate = (
+  task: TaskDates & Pick<TaskFields, 'milestone'>,
+  type: DateReminderType | null,
+  data: DateReminderData,
+): UserDate | null => (task.milestone && type === 'TASK_START' ? null : heldDate(task, type, data));
+
+function heldDate(task: TaskDates, type: DateReminderType | null, data: DateReminderData): UserDate | null {
   switch (type) {
     case 'TASK_START':
       return task.startAt;
@@ -98,9 +104,9 @@ export function remindersAfterTaskChange(
   const changes: DerivedChange<'DATE_REMINDER'>[] = [];
   for (const reminder of reminders) {
     const { _id: id, type, data, userId } = reminder;
-    const former = remindedDate(before, type, data);
+    const former = heldDate(before, type, data);
     if (reminder.deleted || !former) continue;
-    const date = remindedDate(after, type, data);
+    const date = heldDate(after, type, data);
     let patches: Patch[] = [];
     if (date) {
       const isByTime = isRemindedByTime(date);

@@ -9,6 +9,7 @@ import { linkTo } from '../../base/router/links';
 import type { View } from '../../base/halvoran/view';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
+import { updateWithReminders } from '../../model/date_reminder/batch';
 import { type Destination, ProjectsPopover, type ProjectsPopoverOptions } from '../widgets/projects_popover';
 import { moveTask } from './component/move';
 import type { TaskContext } from './context';
@@ -100,11 +101,14 @@ export function convertTask(context: TaskContext): void {
 
 export function toggleMilestone(context: TaskContext): void {
   if (!context.ask('task/update/milestone')) return;
-  const { milestone, startAt, dueAt } = context.task.attributes;
+  const { task, entityManager } = context;
+  const { milestone, startAt, dueAt } = task.attributes;
   const builder = new PatchBuilder().update('milestone', !milestone);
   // The one date that it shows is its due date.
-  if (!milestone && startAt && !dueAt) builder.update('dueAt', startAt);
-  context.edit(builder);
+  const newDueAt = !milestone && !dueAt && startAt;
+  if (newDueAt) builder.update('dueAt', newDueAt);
+  const newReminders = newDueAt ? ([{ type: 'TASK_DUE' }] as const) : [];
+  updateWithReminders({ task, patches: builder.getPatches(), newReminders, entityManager });
 }
 
 export function toggleFollowing(context: TaskContext): void {

@@ -136,6 +136,7 @@ test('a milestone has one date, from the moment that it becomes one', async () =
   toggleMilestone(context);
   expect(textsOf('.task-date .name')).toEqual(['Milestone']);
   expect(task.get('dueAt')).toEqual(startAt);
+  expect(textsOf('.task-date .reminder-item')).toHaveLength(1);
   find('.task-date .task-edit-remove-date').click();
   expect([task.get('startAt'), task.get('dueAt')]).toEqual([null, null]);
 });

@@ -13,3 +13,15 @@ test('a reminder for a day follows the clock of where the person is', async () =
   await ann.update('USER', ann.userId, set('timezone', 'America/New_York'));
   expect(await reminder()).toMatchObject({ remindAt: { date: '2030-01-10T14:00:00.000Z' }, processed: false });
 });
+
+test('nobody is reminded of the start that a milestone has kept, until it is a task again', async () => {
+  const startAt = { date: '2030-01-10T09:00:00.000Z', hasTime: true };
+  const entityId = await ann.createTask({ name: 'Opening', startAt, dueAt: startAt });
+  const remindBefore = { remindBeforeDuration: 0, remindBeforeType: 'MINUTES', remindBeforeAtTime: null };
+  const id = await ann.create('DATE_REMINDER', { type: 'TASK_START', entityId, data: {}, ...remindBefore });
+  const reminder = async (): Promise<unknown> => (await ann.entity('date-reminders', id)).body['dateReminder'];
+  await ann.update('TASK', entityId, set('milestone', true));
+  expect(await reminder()).toMatchObject({ remindAt: null, deleted: false });
+  await ann.update('TASK', entityId, set('milestone', false));
+  expect(await reminder()).toMatchObject({ remindAt: { date: startAt.date }, processed: false });
+});

@@ -38,7 +38,7 @@ export const taskPlacePatches = (work: Work, task: Task): Patch[] =>
     assignedTo: (value) => work.storage.countEntities({ name: 'TASK.assigned', value }),
   });
 
-const dateFields = ['startAt', 'dueAt', 'importantDates'] as const;
+const dateFields = ['startAt', 'dueAt', 'importantDates', 'milestone'] as const;
 
 export function afterTask(work: Work, before: Task | undefined, after: Task): void {
   if (after.deleted) return;
