@@ -151,6 +151,8 @@ test('what one small request could stop the service with', async () => {
       'reactions',
       many(limits.change, () => ({ addedBy: eve.userId, emoji: `:${randomUUID()}:`, addedAt: day })),
     );
+  const comment = { _id: 'comment', addedBy: eve.userId, addedAt: day, text: 'Hi', reactions: reactions().value };
+  const inComment = { ...set('comments/_p0/reactions', []), listBase: [], _p0: { matchObject: { _id: 'comment' } } };
   const styles = many(50, (index) => ({ offset: 0, length: 50_000, style: `${index}`.padEnd(100, 'x') }));
   const styledLabel = { blocks: [{ text: 'a '.repeat(25_000), inlineStyleRanges: styles }], entityMap: {} };
   const branches = many(3000, () => randomUUID());
@@ -180,6 +182,8 @@ test('what one small request could stop the service with', async () => {
     ['one letter beside 10,000 members', ofBranch(set('text', 'x')), 204],
     ['reactions', ofBranch(reactions()), 204],
     ['reactions in place of others', ofBranch(reactions()), 204],
+    ['reactions to a comment', ofBranch(set('comments', [comment])), 204],
+    ['the same merged in turns', ofBranch(...many(limits.merged, () => inComment)), 204],
     ['tags within each other', ofTask(set('richNotes', '</i>'.repeat(50_000))), 204],
     ['the same merged', ofTask({ ...set('richNotes', '<b>'.repeat(66_000)), base: 'x' }), 204],
     ['a label merged in fifty styles', ofBranch({ ...set('richText', styledLabel), base: 'x' }), 204],

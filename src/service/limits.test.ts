@@ -50,6 +50,7 @@ test.for<[string, Patch[], number]>([
     ),
     413,
   ],
+  ['a text merged again and again', many(limits.merged + 1, () => ({ ...set('richNotes', 'a'), base: '' })), 413],
   ['a path without an end', [{ op: 'UPDATE', path: `/coverImage${'/a'.repeat(limits.path)}`, value: 1 }], 422],
 ])('a branch takes %s or refuses it with a reason', async ([, patches, status]) => {
   const id = await eve.createBranch({ paperId });

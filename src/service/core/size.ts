@@ -1,5 +1,5 @@
 import { fits, limits, sizeOf } from '../../shared/protocol/limits';
-import { inRuns, type Patch } from '../../shared/protocol/patch';
+import { inRuns, isMerged, type Patch } from '../../shared/protocol/patch';
 import { invalid, Refusal } from './refusal';
 
 type Attributes = Readonly<Record<string, unknown>>;
@@ -20,8 +20,9 @@ export function requireMessageSize(type: unknown, given: Attributes): void {
   if (Object.values(data).some((list) => Array.isArray(list) && list.length > mostEntries)) throw tooLarge();
 }
 
-/** Refuses patches for which a long list would have to be walked through thousands of times. */
+/** Refuses patches for which a long list or text would have to be walked through thousands of times. */
 export function requireFewWalks(entity: Attributes, patches: readonly Patch[]): void {
+  if (patches.length > limits.merged && patches.filter(isMerged).length > limits.merged) throw tooLarge();
   if (patches.length * limits.list <= limits.looks) return;
   if (inRuns(patches).length * sizeOf(entity).list > limits.looks) throw tooLarge();
 }

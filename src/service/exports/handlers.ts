@@ -51,11 +51,16 @@ class Writer {
   }
 }
 
+/** Each is looked up, while everybody waits. Notes can name any number that doesn't exist. */
+const mostFiles = 10_000;
+
 /** Where the files lie that the records name and open to their readers, by the ids of the files. */
 function pathsOf(files: FileStore, storage: Storage, items: readonly StoredEntity[]): Map<string, string> {
   const paths = new Map<string, string>();
+  let count = 0;
   for (const item of items) {
     const fileIds = filesIn(item.text);
+    if ((count += fileIds.size) > mostFiles) break;
     const one = fileIds.size && parseEntity(item);
     for (const fileId of fileIds) {
       if (one && opensFile(storage, one, fileId)) paths.set(fileId, files.contentOf(fileId));

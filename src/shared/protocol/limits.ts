@@ -20,6 +20,8 @@ export const limits = {
   change: 2_500,
   /** Entries that are looked at for one change, when its patches change a long list in turns. */
   looks: 2_000_000,
+  /** Patches of one change that take in what others have written: for each, all that stands there is compared. */
+  merged: 10,
   /** How deep branches and categories stand within each other. */
   levels: 500,
   /** Steps of the way to a value within a record. */
