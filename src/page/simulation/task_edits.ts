@@ -100,6 +100,16 @@ export const taskEdits: Record<string, Edit> = {
     };
     return new PatchBuilder().add('comments', comment).getPatches();
   }),
+  reactToComment: onTask((task, { entityManager, pick }) => {
+    const { _id, reactions } = task.get('comments')[0] ?? {};
+    if (!_id) return undefined;
+    const [addedBy, emoji] = [entityManager.user?.id ?? '', pick.one(['👍', '🌱'])];
+    const before = reactions ?? [];
+    const others = before.filter((entry) => entry.addedBy !== addedBy || entry.emoji !== emoji);
+    const isGiven = others.length < before.length;
+    const list = isGiven ? others : [...before, { addedBy, emoji, addedAt: serverNow() }];
+    return new PatchBuilder().rewriteByObject('comments', { _id }, 'reactions', list, before).getPatches();
+  }),
   assign: onTask((_, { entityManager, pick }) => {
     const userId = pick.one(entityManager.getCollection('USER').models)?.id;
     if (!userId) return undefined;
