@@ -88,14 +88,18 @@ test('sending waits for running uploads; a failed one is told and leaves text an
   await page.getByRole('menuitem', { name: 'Link' }).click();
   await userEvent.keyboard('example.org{Enter}');
   drop(field.el.querySelector('.text-editor'), aFile('plan.pdf'), aFile('broken.txt'));
-  paste(field.el.querySelector('.text-editor'), [aFile('ignored.pdf'), await aPicture()]);
+  paste(field.el.querySelector('.text-editor'), [aFile('list.pdf'), await aPicture()]);
   await userEvent.keyboard('Files{Enter}');
-  expect([task.get('comments'), rowsOf(field)]).toEqual([[], ['plan.pdf', 'broken.txt', 'shed.png', 'example.org']]);
+  expect([task.get('comments'), rowsOf(field)]).toEqual([
+    [],
+    ['plan.pdf', 'broken.txt', 'list.pdf', 'shed.png', 'example.org'],
+  ]);
 
-  const [plan, broken, shed] = [await nextUpload(), await nextUpload(), await nextUpload()];
+  const [plan, broken, list, shed] = [await nextUpload(), await nextUpload(), await nextUpload(), await nextUpload()];
   plan.report(40);
   await expect.poll(() => field.el.querySelector('.progress')?.ariaValueNow).toBe('40');
   shed.end();
+  list.end();
   broken.end(500);
   plan.end();
   await expect.element(page.getByRole('button', { name: 'Send' })).toBeEnabled();
@@ -105,7 +109,8 @@ test('sending waits for running uploads; a failed one is told and leaves text an
   const entries = task.get('attachments');
   expect(entries.map(({ filename, type, url, addedAt }) => [filename, type, url, addedAt])).toEqual([
     ['plan.pdf', 'UPLOAD', 'https://files.test/1', comment?.addedAt],
-    ['shed.png', 'UPLOAD', 'https://files.test/3', comment?.addedAt],
+    ['list.pdf', 'UPLOAD', 'https://files.test/3', comment?.addedAt],
+    ['shed.png', 'UPLOAD', 'https://files.test/4', comment?.addedAt],
     ['example.org', 'LINK', 'http://example.org', comment?.addedAt],
   ]);
   expect(comment).toMatchObject({ text: 'Files', attachments: entries.map(({ _id }) => ({ attachmentId: _id })) });

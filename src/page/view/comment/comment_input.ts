@@ -44,7 +44,6 @@ export class CommentInputView extends View<CommentInputEvents> {
       ...passed,
       entityManager,
       model,
-      pastesPicturesOnly: true,
       sortsAttachments: true,
       submitOnEnterKey: sidebar,
       mayAttach: (tellsWhy) =>

@@ -25,8 +25,6 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   /** Also while attachments wait. */
   keepsPlaceholder?: boolean;
   pictureSizes?: PictureSizes;
-  /** Of files that are pasted it takes pictures only. */
-  pastesPicturesOnly?: boolean;
   /** Attachments stand by where they come from, not in the order in which they came. */
   sortsAttachments?: boolean;
 }
@@ -65,8 +63,7 @@ export class Composer extends View {
           this.pending.remove(id);
           this.input.focus();
         },
-        onPasteFiles: (files) =>
-          this.#takeFiles(files.filter(({ type }) => !options.pastesPicturesOnly || type.includes('image'))),
+        onPasteFiles: (files) => this.#takeFiles(files),
         onClickAddAttachment: (kind, link) => {
           if (!this.#mayAttach(true)) return;
           if (kind !== 'link') chooseAttachments(kind, this, entityManager, this.pending);
