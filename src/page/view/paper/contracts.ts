@@ -110,6 +110,8 @@ export interface MapCommands {
   /** The bubble with size and place of the selected item's picture. */
   editImage(item: PaperItem): void;
   showMarkPopover(item: PaperItem, mark: string): void;
+  /** Makes floating ideas of pasted pictures. Answers the files that are none. */
+  addPictures(files: readonly File[]): readonly File[];
   /** For a pasted picture; the floating idea is added only when the picture is taken. */
   showCoverImagePicker(placeholder: PaperItem, file: File): void;
   /** The panel of the slides is open: it has the arrow keys. */

@@ -13,13 +13,24 @@ export async function readCropSource(source: Blob | string): Promise<CropSource>
   const { naturalWidth: width, naturalHeight: height } = read.image;
   if (width <= maxWidth) return read;
 
-  const surface = document.createElement('canvas');
-  surface.width = maxWidth;
-  surface.height = Math.max(1, Math.round((height * maxWidth) / width));
-  surface.getContext('2d')?.drawImage(read.image, 0, 0, surface.width, surface.height);
+  const surface = drawn(read.image, maxWidth, Math.max(1, Math.round((height * maxWidth) / width)));
   read.release();
   // Without loss: the crop is encoded in its own type later.
   return decode(await encode(surface, 'image/png'));
+}
+
+/** All of a picture, as the crop step would give it: no larger, and without what a camera has noted in it. */
+export async function readWhole(data: Blob): Promise<Blob> {
+  const source = await readCropSource(data);
+  const surface = drawn(source.image, source.image.naturalWidth, source.image.naturalHeight);
+  source.release();
+  return encode(surface, data.type);
+}
+
+function drawn(image: HTMLImageElement, width: number, height: number): HTMLCanvasElement {
+  const surface = Object.assign(document.createElement('canvas'), { width, height });
+  surface.getContext('2d')?.drawImage(image, 0, 0, width, height);
+  return surface;
 }
 
 async function fetchPicture(address: string): Promise<CropSource> {

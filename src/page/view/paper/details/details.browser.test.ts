@@ -6,6 +6,7 @@ import { find } from '../../../base/test_page';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
 import { nodeColours } from '../../../tvl/styles/swatches';
+import { aFile, aPicture, holdUploads, paste } from '../../attachment/test_uploads';
 import { partitionNodes } from '../../paper_item/category_geometry';
 import { MoreTab } from '../../paper_item/sidebar/more';
 import { StyleTab } from '../../paper_item/sidebar/style';
@@ -303,6 +304,32 @@ test('all pasted files go to the selected branch, unless they are pasted into a 
   const uploads = (): unknown[] => screen.calls.filter(({ url }) => url.pathname.includes('upload'));
   await vi.waitUntil(() => uploads().length > 1);
   expect(uploads()).toHaveLength(2);
+});
+
+test('of files pasted on the empty map all pictures come, side by side and in one step, and the others are named', async () => {
+  const { screen, map, permit, books, select, travel } = await openGarden();
+  const nextUpload = holdUploads(screen);
+  map.deselectAllModels();
+  paste(map.focusEl, [await aPicture('shed.png'), aFile('plan.pdf'), await aPicture('pond.png')]);
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('attach plan.pdf');
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  (await nextUpload()).end();
+  const second = await nextUpload();
+  expect(ofType(map, 'floatingidea')).toEqual([]);
+  second.end();
+  await vi.waitUntil(() => ofType(map, 'floatingidea').length);
+  const [shed, pond] = ofType(map, 'floatingidea');
+  expect([shed, pond].map((idea) => idea?.get('coverImage')?.largeUrl)).toEqual([
+    'https://files.test/1',
+    'https://files.test/2',
+  ]);
+  expect((pond?.getX() ?? 0) - (shed?.getX() ?? 0)).toBeGreaterThan(250);
+  await travel('undo');
+  expect(ofType(map, 'floatingidea')).toEqual([]);
+
+  select(permit, books);
+  paste(map.focusEl, [aFile('plan.pdf'), aFile('list.txt')]);
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('attach plan.pdf and list.txt');
 });
 
 test('cut in the more tab takes the item that is shown, not the selected one', async () => {

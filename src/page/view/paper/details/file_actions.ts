@@ -1,6 +1,9 @@
+import { i18n } from '../../../../shared/i18n/current';
+import { Alert } from '../../../base/alert/alert';
 import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { openDialog } from '../../../base/overlay/dialog';
+import { prettyJoin } from '../../../base/text/util';
 import type { PaperItem } from '../../../model/paper_item';
 import { mayChangeFiles } from '../../attachment/rights';
 import { EntityFiles } from '../../entity/attachments/files';
@@ -27,11 +30,14 @@ export function offerFiles(map: PaperView): void {
   };
 
   map.listenToDom(document, 'paste', (event) => {
-    const [item, another] = map.getSelectionModels();
     const files = pastedFiles(pastedOn(map, event));
-    if (!item || another || !files.length || !isIdea(item)) return;
+    if (!files.length) return;
     event.preventDefault();
-    attachFiles(item, files);
+    const [item, another] = map.getSelectionModels();
+    if (item && !another && isIdea(item)) return attachFiles(item, files);
+    const left = item ? files : (map.commands.addPictures?.(files) ?? files);
+    const names = prettyJoin(left.map(({ name }) => name));
+    if (names) Alert.warn(i18n.getSingular('Select one branch to attach {{names}} to it.', { names }));
   });
 
   map.listenTo(Events, 'paper:handleEditCitationButtonClick', (attachmentId) => {

@@ -1,36 +1,67 @@
+import { i18n } from '../../../../shared/i18n/current';
+import type { Point } from '../../../../shared/protocol/fields/entries';
+import { Alert } from '../../../base/alert/alert';
 import { pastedFiles } from '../../../base/clipboard/util';
+import { prettyJoin } from '../../../base/text/util';
 import { tellFull } from '../../../kit/text_limits';
 import { PaperClipboard } from '../../../tvl/view/utils/paper_clipboard';
-import { createFloatingEntity, insertFloatingEntity } from '../edit/adding';
+import { uploadCovers } from '../../entity/cover_image/upload';
+import { showUpload } from '../details/picture_actions';
+import { createFloatingEntity, doAddPermissionCheck, insertFloatingEntity } from '../edit/adding';
 import { pastedOn } from '../edit/clipboard';
 import type { MindMap } from '../mindmap';
 
 const longestText = 249;
+const pictureSize = 250;
+const gap = 20;
 const blinkMs = 400;
 
-/**
- * With nothing selected a pasted picture or a short text becomes a floating idea, where the map was last pressed. Copied branches
- * need one to hang on.
- */
-function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
-  const data = pastedOn(map, event);
-  if (!data || map.getSelectedModel() || !map.may('paperItem/create')) return;
+/** Where the map was last pressed. */
+function findSpot(map: MindMap): Point {
   const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
   const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
-  const file = pastedFiles(data).findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
-  if (file) {
-    const idea = createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 });
-    return map.commands.showCoverImagePicker?.(idea, file);
-  }
+  return { x, y };
+}
+
+/** With nothing selected a short text becomes a floating idea. Copied branches need one to hang on. */
+function pasteText(map: MindMap, event: ClipboardEvent): void {
+  const data = pastedOn(map, event);
+  if (!data || pastedFiles(data).length || map.getSelectedModel() || !map.may('paperItem/create')) return;
   const text = data.getData('text/plain');
   if (!text.trim() || PaperClipboard.find(text, map.entityManager)) return;
   if (text.length > longestText) return tellFull(longestText);
-  insertFloatingEntity(map, { at: { x, y }, width: 300, height: 150, text: text.trim() });
+  insertFloatingEntity(map, { at: findSpot(map), width: 300, height: 150, text: text.trim() });
+}
+
+/** A single picture can be cropped. Several stand side by side, each as it is. */
+function addPictures(map: MindMap, files: readonly File[]): readonly File[] {
+  if (!doAddPermissionCheck(map)) return [];
+  const pictures = files.filter(({ type }) => type.startsWith('image/'));
+  const { x, y } = findSpot(map);
+  const step = (pictureSize + gap) * map.scroller.zoom;
+  const columns = Math.ceil(Math.sqrt(pictures.length));
+  const covers = pictures.map((file, index) => {
+    const at = { x: x + (index % columns) * step, y: y + Math.floor(index / columns) * step };
+    return { file, model: createFloatingEntity(map, { at, width: pictureSize, height: pictureSize }) };
+  });
+  const [cover, another] = covers;
+  if (another) void addAll(map, covers);
+  else if (cover) map.commands.showCoverImagePicker?.(cover.model, cover.file);
+  return files.filter((file) => !pictures.includes(file));
+}
+
+async function addAll(map: MindMap, covers: Parameters<typeof uploadCovers>[1]): Promise<void> {
+  const failed = await uploadCovers(map.entityManager, covers, (percent) => showUpload(map, percent));
+  const names = prettyJoin(failed.map(({ name }) => name));
+  if (names) Alert.error(i18n.getSingular('{{names}} could not be uploaded.', { names }));
 }
 
 export function followClipboards(map: MindMap): void {
   const { layout, scene } = map;
-  if (!map.model.isCaptureTheme()) map.listenToDom(document, 'paste', (event) => handlePasteOnCanvas(map, event));
+  if (!map.model.isCaptureTheme()) {
+    map.provide({ addPictures: (files) => addPictures(map, files) });
+    map.listenToDom(document, 'paste', (event) => pasteText(map, event));
+  }
   map.on('clipboardChanged', (roots, change) => {
     if (change === 'marked') return scene.repaint();
     const nodes = roots.flatMap(({ id }) => layout.lookupNode(id) ?? []).flatMap((node) => layout.flattenTree(node));
