@@ -54,6 +54,8 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     this.el.className = 'avatar-editable';
     this.listenTo(model, 'change:avatarUrl', () => this.requestRender());
     this.on('event:avatar-changed', () => {
+      // Whoever makes a new one waits for its upload.
+      if (isNewGroup) return;
       this.#choose();
       this.#showProgress(undefined);
     });

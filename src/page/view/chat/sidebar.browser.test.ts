@@ -3,6 +3,8 @@ import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { tellOnScreen } from '../../base/on_screen';
 import { setClock } from '../../base/test_page';
+import { aPicture, holdUploads } from '../attachment/test_uploads';
+import { EditableAvatar } from '../avatar/avatar_editable';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
 import { aChat, aFrame, click, recordOf, startChats, textsIn, timeAt } from './test_chat';
@@ -196,6 +198,26 @@ test('two presses make one group, with the name that was still being typed', asy
   const chats = store.getCollection('DISCUSSION').models;
   expect(chats.map((chat) => [chat.get('name'), chat.getMemberUserIds(store)])).toEqual([
     ['Club', ['ann', 'ben', 'cleo']],
+  ]);
+});
+
+test('a group begins with the picture that was chosen last, also while another one goes up', async () => {
+  const { screen, store, sidebar, el } = await aSidebar();
+  const nextUpload = holdUploads(screen);
+  sidebar.addDiscussion();
+  await vi.waitUntil(() => el.querySelector('.contacts [data-id="ben"] .add'));
+  for (const id of ['ben', 'cleo']) click(el, `.contacts [data-id="${id}"] .add`);
+  const content = sidebar.getView('people-content');
+  const avatar = content instanceof Edit ? content.getView('avatar') : undefined;
+  if (!(avatar instanceof EditableAvatar)) throw new Error('The picture can not be chosen');
+  avatar.trigger('event:avatar-changed', await aPicture());
+  click(el, '.start-chat');
+  const upload = await nextUpload();
+  avatar.onSelectEmoji({ native: '🌱', colons: ':seedling:' });
+  upload.end();
+  await expect.poll(() => sidebar.mode).toBe('SELECTED_CHAT');
+  expect(store.getCollection('DISCUSSION').models.map((chat) => chat.get('avatarUrl'))).toEqual([
+    expect.stringContaining('1f331'),
   ]);
 });
 

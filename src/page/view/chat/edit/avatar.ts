@@ -21,7 +21,9 @@ export class ChatAvatar extends EditableAvatar {
 
   /** The address of what was chosen for a new chat; nothing when it could not be stored, which has been told. */
   async storeChosen(): Promise<string | null | undefined> {
-    return this.#chosen?.file ? this.#upload(this.#chosen.file) : (this.#chosen?.url ?? null);
+    const chosen = this.#chosen;
+    const url = chosen?.file ? await this.#upload(chosen.file) : (chosen?.url ?? null);
+    return this.#chosen === chosen ? url : this.storeChosen();
   }
 
   protected override canEdit(): boolean {
