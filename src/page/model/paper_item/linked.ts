@@ -33,7 +33,8 @@ export abstract class LinkedPaperItem extends PicturedPaperItem {
   }
 
   getTaskIds(previous = false): string[] {
-    return this.getTasks(previous).map(({ entityId }) => entityId);
+    // In older records one may stand twice, linked by two people at once.
+    return [...new Set(this.getTasks(previous).map(({ entityId }) => entityId))];
   }
 
   getLinkedTaskIds(previous = false): string[] {

@@ -234,7 +234,7 @@ test('marks count what an item holds, show it under the pointer, and lead to it'
     description: 'Ask<br>\t<b>twice</b>',
     comments: ['a', 'b'].map((_id) => ({ _id, ...stamp, text: 'x', attachments: [], notifiedUsers: [] })),
     reactions: ['👍', '🎉', '🌱', '🐝', '🍋'].map((emoji) => ({ ...stamp, emoji })),
-    linkedEntities: [task.id, archived.id, 'unknown'].map((entityId) => ({ entityId, entityType: 'TASK' })),
+    linkedEntities: [task.id, task.id, archived.id, 'unknown'].map((entityId) => ({ entityId, entityType: 'TASK' })),
   });
   const labels = (): (string | null)[] =>
     [...document.querySelectorAll('[data-mark]')].map(({ ariaLabel }) => ariaLabel);
