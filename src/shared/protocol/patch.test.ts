@@ -132,6 +132,19 @@ describe('a patch list', () => {
     expect(told.some(isMerged)).toBe(false);
   });
 
+  it('writes into several entries what it tells of the first', () => {
+    const [old, mine] = [
+      { addedBy: 'ann', emoji: '👍', addedAt: 'Monday' },
+      { addedBy: 'eve', emoji: '🔥', addedAt: 'Monday' },
+    ];
+    const comments = [{ text: 'Hi' }, { text: 'Hi', reactions: [old] }];
+    const patches = new PatchBuilder()
+      .rewriteByObject('comments', { text: 'Hi' }, 'reactions', [mine], [])
+      .getPatches();
+    const changed = patchedAttributes({ comments }, patches);
+    expect(patchedAttributes({ comments }, resolvedPatches(patches, changed))).toEqual(changed);
+  });
+
   it('gives what its patches give one by one', () => {
     let seed = 7;
     const one = <T>(...choices: T[]): T => choices[(seed = (seed * 48_271) % 2_147_483_647) % choices.length] as T;

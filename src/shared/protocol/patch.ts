@@ -76,9 +76,10 @@ export function inRuns(patches: readonly Patch[]): readonly Run[] {
 }
 
 /** The same for patches that change entries of the same list in the same way, each found by a value that it leaves as it is. */
-function kindOfRun({ op, path, value, _p0 = {} }: Patch): string | undefined {
+function kindOfRun(patch: Patch): string | undefined {
+  const { op, path, value, _p0 = {} } = patch;
   const { matchKey, matchObject, matchValue } = _p0;
-  if (matchKey !== undefined) return undefined;
+  if (matchKey !== undefined || isMerged(patch)) return undefined;
   if (!matchObject) {
     const isPlain = op === 'ADD' ? isPlainEntry(value) : op === 'REMOVE' && isPlainEntry(matchValue);
     return isPlain ? `${op} ${path}` : undefined;
@@ -264,22 +265,35 @@ function update(container: Container, rest: readonly string[], patch: Patch, sel
     }
     write(container, checked(matchKey), patch.value);
   } else if (matchObject) {
-    for (const [index, element] of asList(container, patch).entries()) {
-      if (matches(element, matchObject)) write(container, String(index), updatedCopy(element, rest, patch));
+    const list = asList(container, patch);
+    // Worked out once, for the first one, as everybody is told of it.
+    const value = isMerged(patch)
+      ? valueOf(
+          patch,
+          valueAt(
+            list.find((element) => matches(element, matchObject)),
+            rest,
+          ),
+        )
+      : patch.value;
+    for (const [index, element] of list.entries()) {
+      if (matches(element, matchObject)) write(container, String(index), updatedCopy(element, rest, value));
     }
   } else if (matchKey !== undefined) {
-    write(container, checked(matchKey), updatedCopy(read(container, matchKey), rest, patch));
+    write(container, checked(matchKey), updatedCopy(read(container, matchKey), rest, patch.value));
   } else {
     throw new Error('Expected placeholder to be a match object or a match key placeholder.');
   }
 }
 
-function updatedCopy(held: unknown, [segment = '', ...rest]: readonly string[], patch: Patch): Container {
+function updatedCopy(held: unknown, [segment = '', ...rest]: readonly string[], value: unknown): Container {
   const copy = copied(held, 'record', segment);
-  const present = read(copy, segment);
-  write(copy, segment, rest.length ? updatedCopy(present, rest, patch) : valueOf(patch, present));
+  write(copy, segment, rest.length ? updatedCopy(read(copy, segment), rest, value) : value);
   return copy;
 }
+
+const valueAt = (held: unknown, way: readonly string[]): unknown =>
+  way.reduce((value, name) => (isRecord(value) ? read(value, name) : undefined), held);
 
 /** All patches are of one kind. */
 function changeEntries(list: unknown[], patches: readonly Patch[], rest: readonly string[]): void {
@@ -302,7 +316,7 @@ function changeEntries(list: unknown[], patches: readonly Patch[], rest: readonl
   const kept = list.flatMap((element) => {
     const found = wanted.get(keyOf(element));
     if (!found) return [element];
-    if (op === 'UPDATE') return [found.reduce<unknown>((held, patch) => updatedCopy(held, rest, patch), element)];
+    if (op === 'UPDATE') return [found.reduce((held, { value }) => updatedCopy(held, rest, value), element)];
     return added.delete(found) ? [found.at(-1)?.value] : [];
   });
   list.length = 0;
