@@ -34,8 +34,8 @@ export class Companion {
     this.#edge.open(() => undefined, runAnimation ? undefined : 0);
     app.regions.contentContainer.classList.add('companion-shown');
     if (this.#entity !== entity) this.#unmount();
-    // Both stand at the right edge, and the Delete key would mean what lies below.
-    app.panel.close({ keepSelection: true });
+    // Both stand at the right edge, and the Delete key would mean what lies below. What is unsent there comes back with them.
+    app.panel.close({ force: true, keepSelection: true });
     this.#entity = entity;
     const sidebar = (this.#sidebar = app.renderComponent({
       container: app.regions.sidebarMount,

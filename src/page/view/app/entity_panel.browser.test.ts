@@ -189,8 +189,8 @@ test('a click on the free screen closes the details; a drag or a click inside do
   expect(told).toContain('close');
 });
 
-test('the sidebar of a branch takes the place of the details, and they take its place', async () => {
-  await opened();
+test('the sidebar of a branch takes the place of the details, also of unsent files, and they take its place', async () => {
+  (await opened()).hasUnsent = true;
   app.renderSidebar(second);
   await expect.poll(isShut).toBe(true);
   expect(told).toEqual(['opened', 'closed']);
