@@ -43,9 +43,8 @@ type Filed = Pick<Element, 'type' | 'group' | 'attachments' | 'comments'>;
 export function ownFileOf({ type, group, attachments, comments }: Filed): AttachmentEntry | undefined {
   // A collection may have the type of what it was made for.
   if (group || !isOfFile[type]) return undefined;
-  const isOfComment = (id: string): boolean =>
-    comments.some((comment) => comment.attachments.some(({ attachmentId }) => attachmentId === id));
-  return attachments.find((entry) => !isInNotes(entry) && !isOfComment(entry._id));
+  const ofComments = new Set(comments.flatMap((comment) => comment.attachments.map((entry) => entry.attachmentId)));
+  return attachments.find((entry) => !isInNotes(entry) && !ofComments.has(entry._id));
 }
 
 const isInNotes = ({ type }: AttachmentEntry): boolean => type === 'RICH_NOTES';
