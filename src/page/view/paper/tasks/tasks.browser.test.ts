@@ -210,6 +210,18 @@ test('a search for tasks to link goes on behind the first that are drawn', async
       return cards.length;
     })
     .toBe(70);
+  for (const [start, task] of [
+    ['1', { _id: 'hall', name: 'Lamp of the hall' }],
+    ['51', { _id: 'hook', name: 'Hook', notes: 'For the lamp' }],
+  ] as const) {
+    const search = await screen.call('search');
+    expect(search.url.searchParams.get('start')).toBe(start);
+    search.answer(200, { tasks: [task], more: true });
+    await expect.poll(() => screen.entityManager.getCollection('TASK').has(task._id)).toBe(true);
+    [...document.querySelectorAll('.pill-task-wrapper')].at(-1)?.scrollIntoView();
+  }
+  await new Promise((done) => setTimeout(done, 200));
+  expect(screen.calls.filter(({ url }) => url.pathname.includes('search'))).toEqual([]);
 });
 
 test('the task bar of an older map fetches the board that was chosen, and says when that fails', async () => {

@@ -132,9 +132,12 @@ export class SidebarTasks extends View {
     this.#search?.abort();
     this.#next = undefined;
     if (!this.#searched) return;
+    const words = this.#searched.split(/\s+/);
     this.#search = entityManager.getAPI().searchTasks(null, this.#searched, start, ({ status, body }) => {
       if (status !== 200 || !body || this.isRemoved) return;
-      if (body.more) this.#next = start + searchPageSize;
+      // Behind the names come the tasks whose notes have the words. There may be thousands, and none would show.
+      const isNamed = body.tasks?.some(({ name }) => words.every((word) => containsSubString(name, word)));
+      if (body.more && isNamed) this.#next = start + searchPageSize;
       entityManager.loadEntities({ data: body });
       this.requestRender();
     });
