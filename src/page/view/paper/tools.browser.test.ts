@@ -4,6 +4,7 @@ import { Events } from '../../base/halvoran/events';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { PaperItem } from '../../model/paper_item';
 import '../../styles';
+import { overlaps } from '../project_board/canvas/geometry';
 import { snapWidth } from './columns/column';
 import { toggleLiveShare } from './header/live_share';
 import { StyleChooser } from './header/style_chooser';
@@ -162,6 +163,39 @@ test('a clean-up is one message and one step of undo', async () => {
   expect([bent.get('controlPoints'), map.model.getLayoutType()]).toEqual([null, 'PARTIAL']);
   Events.trigger('undo_manager/undo');
   await expect.poll(() => ({ place: bent.getPosition(), bends: bent.get('controlPoints') })).toEqual(before);
+});
+
+test('a clean-up leaves no floating idea under a branch, but for a picture behind several', async () => {
+  const { screen, map, idea, add } = await openMap({ themeId: 'organic' });
+  const paperId = map.model.id;
+  const aFloatingIdea = (x: number, y: number, size: number): PaperItem =>
+    screen.put('PAPER_ITEM', {
+      type: 'floatingidea',
+      paperId,
+      relative: { x, y },
+      width: size,
+      height: size,
+      nodeWidth: 'user-w',
+      nodeHeight: 'user-h',
+    });
+  const shelves = add(idea, 'Shelves', { relative: { x: 300, y: 400 } });
+  add(idea, 'Books', { relative: { x: 300, y: 500 } });
+  const [note, picture] = [aFloatingIdea(220, -30, 60), aFloatingIdea(150, 300, 900)];
+  map.runLayout({ animate: false });
+  const places = () => [note, picture].map((item) => item.get('relative'));
+  const before = places();
+  const isCovered = (): boolean => {
+    const [box, branch] = [map.getBoundsForModel(note), map.getBoundsForModel(shelves)];
+    return !box || !branch || overlaps(box, branch);
+  };
+  Events.trigger('undo_manager/enable');
+  expect(isCovered()).toBe(false);
+  Events.trigger('paper:cleanUp');
+  map.runLayout({ animate: false });
+  expect([isCovered(), places()[1]]).toEqual([false, before[1]]);
+  expect(places()[0]).not.toEqual(before[0]);
+  Events.trigger('undo_manager/undo');
+  await expect.poll(places).toEqual(before);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { unbent } from '../../../tvl/styles/style_manager';
 import { storePlaces } from '../edit/step';
 import type { MindMap } from '../mindmap';
 import { seenPlaces } from './arrangement';
+import { keepIdeasFree } from './free_ideas';
 
 /** What menus and keys ask of the layout: folding, Auto-Focus and the clean-up. */
 export function offerLayoutCommands(map: MindMap): void {
@@ -51,9 +52,11 @@ function cleanUp(map: MindMap): void {
     const coverImage = item.get('coverImage');
     item.marks.tried = { coverImage: coverImage && { ...coverImage, ...unbent.coverImage } };
   }
+  const moveCovered = keepIdeasFree(map);
   layout.performLayout({ layoutType: 'FULL' });
   for (const { model: item } of placed) item.marks.tried = undefined;
-  map.entityManager.compound(() =>
-    styleManager.storeLayout(model, (item) => ({ ...unbent, relative: map.placeOf(item) })),
-  );
+  map.entityManager.compound(() => {
+    styleManager.storeLayout(model, (item) => ({ ...unbent, relative: map.placeOf(item) }));
+    moveCovered();
+  });
 }

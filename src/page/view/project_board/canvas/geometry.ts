@@ -91,7 +91,7 @@ export function resized(from: Rect, grip: Point, by: Point, least: Size, keepsRa
 const gap = 20;
 const searchSteps = 24;
 
-const holds = (area: Rect, { x, y, width, height }: Rect): boolean =>
+export const holds = (area: Rect, { x, y, width, height }: Rect): boolean =>
   covers(area, { x, y }) && covers(area, { x: x + width, y: y + height });
 
 /** The nearest place at which the box covers none of the others nor the edge of an area; on a crowded board, where it is. */
