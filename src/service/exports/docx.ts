@@ -89,7 +89,11 @@ function listXml({ id, first, level }: ListPlace, { numberings }: Links): string
   return `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${number}"/></w:numPr>`;
 }
 
-function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom): string {
+/** Headings keep to what follows them. Those with nothing below them would do so in long rows, and leave pages half empty. */
+const isEmptyChapter = ({ heading = 0 }: Paragraph, next: Paragraph | undefined): boolean =>
+  next?.heading !== undefined && next.heading <= heading;
+
+function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom, next?: Paragraph): string {
   const { heading, text, address, isListed, isQuoted, runs, list, rows, picture } = paragraph;
   if (/\p{L}/u.test(text)) links.beginsRight = isRightToLeft(text);
   const { beginsRight } = links;
@@ -104,6 +108,7 @@ function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom): s
         : `Heading${Math.min(heading, maxHeading)}`;
   const properties = [
     style ? `<w:pStyle w:val="${style}"/>` : '',
+    isEmptyChapter(paragraph, next) ? '<w:keepNext w:val="0"/>' : '',
     list && !list.isGoingOn ? listXml(list, links) : '',
     beginsRight ? '<w:bidi/>' : '',
     list?.isGoingOn ? `<w:ind w:left="${indentOf(Math.min(list.level, maxListLevel))}"/>` : '',
@@ -188,7 +193,7 @@ const sized = (size: number): string => `<w:sz w:val="${size}"/><w:szCs w:val="$
 const large = (size: number): string => `<w:b/><w:bCs/>${sized(size)}`;
 const headingStyle = (level: number): string =>
   `<w:style w:type="paragraph" w:styleId="Heading${level}"><w:name w:val="heading ${level}"/><w:basedOn w:val="Normal"/>` +
-  `<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
+  `<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:keepLines/><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
   `<w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr>${large(36 - level * 2)}</w:rPr></w:style>`;
 
 const styles =
@@ -203,7 +208,9 @@ const styles =
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
   const links: Links = { addresses: [], pictures: [], numberings: new Map(), beginsRight: false };
-  const body = paragraphs.map((paragraph) => paragraphXml(paragraph, links)).join('');
+  const body = paragraphs
+    .map((paragraph, index) => paragraphXml(paragraph, links, pictureRoom, paragraphs[index + 1]))
+    .join('');
   const hyperlinks = links.addresses.map((target, index) => ({
     id: `link${index + 1}`,
     type: 'hyperlink',

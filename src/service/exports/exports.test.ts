@@ -275,6 +275,13 @@ test('what is written from right to left begins on the right, with the numbers a
   expect(sides).toEqual([false, true, true, true, false]);
 });
 
+test('a heading stays with what is below it, and a row of headings alone may go over pages', () => {
+  const paragraphs = [1, 2, 2, undefined, 2, 1].map((heading) => ({ text: '', ...(heading && { heading }) }));
+  const document = unzipped(docx(paragraphs), 'word/document.xml');
+  const isFree = document.match(/<w:p>.*?<\/w:p>/g)?.map((xml) => xml.includes('<w:keepNext w:val="0"/>'));
+  expect(isFree).toEqual([false, true, false, false, true, false]);
+});
+
 test('a name that no slide has room for is cut, and stands in full in the notes', () => {
   const long = 'Who comes along? '.repeat(60).trim();
   const [, chapter, ...others] = slidesOf([

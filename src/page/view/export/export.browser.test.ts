@@ -7,6 +7,7 @@ import { openDialog } from '../../base/overlay/dialog';
 import { startScreen } from '../../test_screen';
 import type { PaperItem } from '../../model/paper_item';
 import { itemsExported } from '../paper/menus/item_entries';
+import type { PaperView } from '../paper/paper';
 import { openMap } from '../paper/test_map';
 import { takeAbilities } from '../../base/abilities';
 import { ExportingProgress } from './exporting_progress';
@@ -153,15 +154,29 @@ test('The outline lists the map clockwise with its notes, and nothing in them ru
   ]);
 });
 
-test('A picture stays with its branch where a page of the outline ends', async () => {
-  const { map, screen, idea } = await openMap();
-  const branch = screen.aBranch(idea, 'Trophy', { sticker: 'trophy', description: 'Won' });
+async function openOutline(map: PaperView): Promise<HTMLElement> {
   const sheet = Object.assign(document.createElement('iframe'), { srcdoc: await (await outlineFile(map, [])).text() });
   sheet.style.cssText = 'position: fixed; inset: 0; width: 1200px; height: 800px';
   document.body.append(sheet);
   onTestFinished(() => sheet.remove());
   await new Promise((resolve) => sheet.addEventListener('load', resolve));
-  const { body } = sheet.contentDocument ?? document;
+  return (sheet.contentDocument ?? document).body;
+}
+
+test('Short words in a table of the outline stay whole beside sentences', async () => {
+  const { map, screen, idea } = await openMap();
+  const richNotes = `<table><tr><td>Wednesday</td><td>${'All of us go to the lake. '.repeat(20)}</td></tr></table>`;
+  screen.aBranch(idea, 'Trip', { richNotes });
+  const cell = (await openOutline(map)).querySelector('td');
+  const range = document.createRange();
+  if (cell) range.selectNodeContents(cell);
+  expect(range.getClientRects()).toHaveLength(1);
+});
+
+test('A picture stays with its branch where a page of the outline ends', async () => {
+  const { map, screen, idea } = await openMap();
+  const branch = screen.aBranch(idea, 'Trophy', { sticker: 'trophy', description: 'Won' });
+  const body = await openOutline(map);
   // Columns break like pages.
   body.style.cssText = 'width: 1100px; height: 600px; columns: 2; column-fill: auto';
   const text = document.createElement('div');
@@ -172,6 +187,10 @@ test('A picture stays with its branch where a page of the outline ends', async (
     const places = [heading, picture].map((el) => Math.floor((el?.getBoundingClientRect().left ?? NaN) / 550));
     expect(places[0], `below ${height} px`).toBe(places[1]);
   }
+  // Long notes don't take both to the next page.
+  text.remove();
+  body.querySelector(`#node-${branch.id} .branch-notes`)?.append('And again. '.repeat(2000));
+  expect(body.querySelector(`#node-${branch.id}`)?.getBoundingClientRect().left).toBeLessThan(550);
 });
 
 test('A branch is offered as PDF and picture; a refused upload is told, and the dialog is ready again', async () => {

@@ -30,15 +30,19 @@ const styles = `
   .reaction-count { margin-left: 3px; font-weight: bold; color: #7c7c7c }
   img { max-width: 100% }
   img.emoji { width: 1.25em; height: 1.25em; vertical-align: -0.25em }
-  .branches > div:has(.branch-image > img) { break-inside: avoid }
+  /* A name goes to the next page where its picture has no room below it. The notes beside them may go over pages. */
+  div:has(> .branch-info > .branch-image > img) > :is(h2, h3, h4, h5)::after { content: ''; display: block; height: 300px; margin-bottom: -300px }
   .branch-info { display: flow-root }
-  .branch-image img { float: inline-start; width: 200px; margin-block-end: 20px; margin-inline-end: 20px }
+  .branch-image img { float: inline-start; width: 200px; max-height: 250px; object-fit: contain; margin-block-end: 20px; margin-inline-end: 20px }
   .branch-notes { display: flow-root; margin-bottom: 20px }
   .branch-notes > :first-child { margin-top: 0 }
   .branch-notes :is(h1, h2, h3) { font-size: 13px }
   .branch-notes :is(p, pre, h1, h2, h3) { white-space: pre-wrap }
   .branch-notes table { border-collapse: collapse }
   .branch-notes :is(td, th) { padding: 2px 6px; border: 1px solid #ccc }
+  /* Beside sentences, days and prices would be broken. More columns than these have no room for it. */
+  .branch-notes tr:not(:has(> :nth-child(6))) > * { min-width: 72px }
+  .branch-notes img { max-height: 480px; object-fit: contain }
 `;
 
 /** Tag and classes, by level. */
