@@ -75,6 +75,8 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   #isAlone = false;
   #filter: ReadonlySet<string> | undefined;
   #isDimmed = false;
+  /** What doesn't step back while the others do. */
+  #lit: ReadonlySet<string> | undefined;
   #isAllDrawn = false;
   /** Grows when everything may look different. */
   #edition = 0;
@@ -183,7 +185,7 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     return this.#isAllDrawn || (!!this.#covered && touches(this.#covered, x, y, x + width, y + height, pad));
   }
 
-  /** What is not selected steps back. */
+  /** What the selection doesn't present steps back. */
   setDimmed(isDimmed: boolean): void {
     this.#isDimmed = isDimmed;
     this.#draw(false);
@@ -290,6 +292,7 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     if (!this.#hasBegun) return;
     const { layout, scroller } = this.#map;
     const isZooming = motion === 'zoom';
+    if (!motion) this.#lit = this.#isDimmed ? this.#findLit() : undefined;
     this.isFar = this.#shouldBeFar();
     const rect = scroller.getVisibleRect(
       motion === 'pan' && !this.isFar ? panningMarginAt(scroller.zoom) : usualMargin,
@@ -326,6 +329,11 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     this.#pace = isPanning ? Math.min(share, viewsInPan) : viewsAround;
     // In a pan this frame has had its share of work.
     this.#makeViews(fades, isZooming, isPanning ? 0 : viewsAround);
+  }
+
+  #findLit(): ReadonlySet<string> {
+    const { paperItems } = this.#map;
+    return new Set(paperItems.presentedBy(this.#map.getSelectionModels()).map(({ id }) => id));
   }
 
   /** The `least` in this frame; unless they may wait, all of those in the window now. An addition leaves all others as they are. */
@@ -395,7 +403,7 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
       isSelected,
       isOnlySelected: isSelected && selectionHandler.getSelectedCount() === 1,
       isHovered: hoverModel === node.model,
-      isDimmed: this.#isDimmed && !isSelected,
+      isDimmed: this.#lit?.has(node.id) === false,
       // Marks beside smaller labels are left out. What has none keeps its look through a zoom, and need not be drawn anew.
       hasMarks: isReadable || !node.room.below,
       // On a large map they are bars, which don't hold up its first picture, nor a zoom.

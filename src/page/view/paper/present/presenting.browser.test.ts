@@ -161,6 +161,8 @@ test('a category or relationship is presented with what it joins', async () => {
   select(category);
   toggleLiveShare(map);
   expect(map.model.getPresentation()?.selected).toEqual([boards.id, paint.id]);
+  const opacityOf = ({ id }: PaperItem): string | undefined => map.scene.getView(id)?.el.style.opacity;
+  await expect.poll(() => [boards, paint, books].map(opacityOf)).toEqual(['', '', '0.5']);
 });
 
 describe('bookmarks', () => {
