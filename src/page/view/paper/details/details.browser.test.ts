@@ -201,6 +201,23 @@ test('the branches offered for a category go on to the last one, and the list st
   });
 });
 
+test('the panel of a category stays at it while others add branches above', async () => {
+  const { map, screen, idea, boards, paint } = await openGarden();
+  map.commands.addCategory?.([boards, paint]);
+  const [category] = ofType(map, 'category');
+  if (category) map.commands.editCategory?.(category);
+  const panel = await appears('.category-members');
+  await vi.waitUntil(() => panel.getBoundingClientRect().y > (map.getClientRect(paint)?.y ?? Infinity));
+  const { y } = panel.getBoundingClientRect();
+  const place = map.getBoundsForModel(boards)?.y ?? 0;
+  for (let count = 0; count < 8; count++) screen.aBranch(idea, 'Above', { listPosition: count - 100 });
+  await vi.waitUntil(() => (map.getBoundsForModel(boards)?.y ?? 0) > place + 100);
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  // It may still be opening.
+  expect(Math.abs(panel.getBoundingClientRect().y - y)).toBeLessThan(20);
+});
+
 test('a category has a bold name, also when that is underlined', async () => {
   const { map, boards, paint } = await openGarden({ themeId: 'organic' });
   map.commands.addCategory?.([boards, paint]);

@@ -21,11 +21,16 @@ import type { PaperView } from '../paper';
 
 const sidebarSlideMs = 320;
 
-/** Where the item stands, as long as it does; a category where it stood, for what is put into it may be far away. */
+/** Where the item stands, as long as it does; a category with its first member, for what is put into it may be far away. */
 export function anchorOf(map: PaperView, item: PaperItem): Anchor {
+  const member = map.paperItems.get(item.getCategoryMembers()[0]);
   let bounds = map.getBoundsForModel(item);
+  let from = member && map.getBoundsForModel(member);
   const find = (): DOMRect => {
-    if (!bounds || item.getType() !== 'category') bounds = map.getBoundsForModel(item) ?? bounds;
+    const to = member && map.getBoundsForModel(member);
+    if (!bounds || !member) bounds = map.getBoundsForModel(item) ?? bounds;
+    else if (from && to) bounds = { ...bounds, x: bounds.x + to.x - from.x, y: bounds.y + to.y - from.y };
+    from = to ?? from;
     return bounds ? map.toClientRect(bounds) : new DOMRect(innerWidth / 2, innerHeight / 2);
   };
   return { getBoundingClientRect: find };
