@@ -3,12 +3,17 @@ import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
+import { mayLoseSketch } from '../base/on_screen';
 import { copyStoresAside } from '../sync/storage/local_store';
 
-/** Asks whether edits may end with the page that are neither on this disk nor with the service, and files on their way. */
-export function confirmLoss(count: number, hasFiles: boolean): Promise<boolean> {
+/**
+ * Asks whether a sketch may end with the page, edits that are neither on this disk nor with the service, and files on their way.
+ */
+export async function confirmLoss(count: number, hasFiles: boolean): Promise<boolean> {
   // It may have been hidden while the last writes were tried.
   hostBridge.showWindow();
+  if (!(await mayLoseSketch())) return false;
+  if (!count && !hasFiles) return true;
   const edits = i18n.getPlural(
     '1 change could not be saved on this computer, and the service has not received it. Make room on the disk: it is then saved by itself.',
     '{{count}} changes could not be saved on this computer, and the service has not received them. Make room on the disk: they are then saved by themselves.',

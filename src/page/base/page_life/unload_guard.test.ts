@@ -99,6 +99,16 @@ it('keeps the window as long as either edits or files would be lost, and asks ab
   expect([isWindowKept, guard.allowUnload()]).toEqual([false, true]);
 });
 
+it('asks before a sketch goes that is not saved', async () => {
+  updates = 0;
+  guard.noteLoss('sketch:unsaved', true);
+  expect([isWindowKept, guard.allowUnload(), log]).toEqual([true, false, ['loses 0?']]);
+  answer(false);
+  await vi.waitFor(() => expect(log.at(-1)).toBe('goes on'));
+  guard.noteLoss('sketch:unsaved', false);
+  expect([isWindowKept, guard.allowUnload()]).toEqual([false, true]);
+});
+
 it('writes what there is to write before a page goes whose files are given up, and is not held by others', async () => {
   updates = 0;
   guard.noteLoss('files:on-the-way', true);

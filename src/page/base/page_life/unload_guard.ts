@@ -24,12 +24,12 @@ export interface UnloadGuardOptions {
   reload: () => void;
   /** The main process ends no window that is kept. */
   keepWindow: (isKept: boolean) => void;
-  /** Whether the person lets so many edits go, and files on their way. */
+  /** Whether the person lets so many edits go, files on their way, and the sketch that is open. */
   confirmLoss: (edits: number, hasFiles: boolean) => Promise<boolean>;
 }
 
 /** What may end with the page. The bus tells when there begins to be some, and when there is none any more. */
-const losses = ['edits:unsafe', 'files:on-the-way'] as const;
+const losses = ['edits:unsafe', 'files:on-the-way', 'sketch:unsaved'] as const;
 
 /** Holds the window open while changes are still being written to the local stores, and goes on once they are. */
 export class UnloadGuard {
@@ -112,7 +112,8 @@ export class UnloadGuard {
   }
 
   get #mustAsk(): boolean {
-    return !this.#isLossAccepted && (this.#unsafeEdits > 0 || this.#hasFiles);
+    const isAnyLost = this.#unsafeEdits > 0 || this.#hasFiles || this.#losses.has('sketch:unsaved');
+    return !this.#isLossAccepted && isAnyLost;
   }
 
   #tellKept(): void {
@@ -144,7 +145,7 @@ export function warnOfUnsent(hasUnsent: () => boolean): () => void {
 }
 
 export function guardUnload(guard: UnloadGuard): void {
-  for (const loss of losses) Events.on(loss, (isPossible) => guard.noteLoss(loss, isPossible));
+  for (const loss of losses) Events.on(loss, (isPossible) => guard.noteLoss(loss, Boolean(isPossible)));
   navigation.addEventListener('navigate', ({ navigationType }) => {
     if (navigationType === 'reload') guard.noteReload();
   });
