@@ -43,16 +43,24 @@ test('no row comes, goes or moves within 3 seconds of the last tick, which is wr
   expect(namesIn()).toEqual(['News', 'B', 'D']);
 });
 
-test('a tick where others have just ticked, which does not show yet, takes nothing back', async () => {
-  const { screen, tasks, tick, pass } = await start();
-  tick('A');
-  const [, task] = tasks;
-  if (task) screen.changeElsewhere(task, { status: 'COMPLETED' });
-  pass(1500);
-  tick('B');
-  pass(tickDelayMs);
-  expect(task?.get('status')).toBe('COMPLETED');
-});
+test.each([
+  ['NOT_STARTED', 'COMPLETED'],
+  ['COMPLETED', 'NOT_STARTED'],
+] as const)(
+  'a click on a task that shows as %s takes nothing back where others have made it %s',
+  async (seen, status) => {
+    const { screen, tasks, tick, pass } = await start();
+    const change = (to: typeof seen): unknown => tasks[1] && screen.changeElsewhere(tasks[1], { status: to });
+    change(seen);
+    pass(1500);
+    tick('A');
+    change(status);
+    pass(1500);
+    tick('B');
+    pass(tickDelayMs);
+    expect(tasks[1]?.get('status')).toBe(status);
+  },
+);
 
 test('the rows move as soon as the pointer leaves them; a finger leaves with each tap', async () => {
   const { list, tick, pass } = await start();

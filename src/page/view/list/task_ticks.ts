@@ -76,11 +76,14 @@ export class Ticks {
     shown?.cancel?.();
     // Others may have archived it since.
     const isStored = this.isTicked(task) || (shown !== undefined && task.isArchived());
-    // While the rows stand still, the tick of somebody else doesn't show.
-    const isUnseen = isStored && checkbox.ariaChecked === 'false';
-    const isMeantToo = !shown && (isUnseen || this.#justDone.has(task));
-    const isDone = isMeantToo || !(shown?.isDone ?? isStored);
-    const tick: Tick = { isDone, wasDone: shown?.wasDone ?? (isStored && !isUnseen) };
+    // While the rows stand still, what others have made of it doesn't show.
+    const isUnseen = isStored
+      ? checkbox.ariaChecked === 'false'
+      : checkbox.ariaChecked === 'true' && !task.isArchived();
+    const wasSeen = isStored !== isUnseen;
+    const isMeantToo = !shown && this.#justDone.has(task);
+    const isDone = isMeantToo || !(shown?.isDone ?? wasSeen);
+    const tick: Tick = { isDone, wasDone: shown?.wasDone ?? wasSeen };
     this.#ticks.set(task.id, tick);
     this.redraw(task);
     if (isDone === isStored) return this.#settle(task, tick);
