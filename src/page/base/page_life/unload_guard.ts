@@ -1,4 +1,5 @@
 import { Events } from '../halvoran/events';
+import { onScreen } from '../on_screen';
 
 /** What the guard asks of the running application. */
 export interface GuardedApplication {
@@ -134,11 +135,11 @@ export class UnloadGuard {
   }
 }
 
-/** In an ordinary browser nothing is stored: the browser asks before a tab goes whose changes the service has not got yet. */
+/** In an ordinary browser nothing is stored: the browser asks before a tab goes with a sketch, or changes that the service has not got yet. */
 export function warnOfUnsent(hasUnsent: () => boolean): () => void {
   const ask = (event: Event): void => {
     Events.trigger('app:closing');
-    if (hasUnsent()) event.preventDefault();
+    if (hasUnsent() || onScreen.unsavedSketch) event.preventDefault();
   };
   addEventListener('beforeunload', ask);
   return () => removeEventListener('beforeunload', ask);
