@@ -182,19 +182,21 @@ test('the branches offered for a category go on to the last one, and the list st
   const [category] = ofType(map, 'category');
   if (category) map.commands.editCategory?.(category);
   await page.getByRole('button', { name: 'Add branches' }).click();
-  const { x } = find('.category-members').getBoundingClientRect();
-  await page
-    .getByRole('listitem')
-    .filter({ hasText: 'Books' })
-    .getByRole('button', { name: 'Add to category' })
-    .click();
+  const { x, y } = find('.category-members').getBoundingClientRect();
+  const put = (name: string): Promise<void> =>
+    page.getByRole('listitem').filter({ hasText: name }).getByRole('button', { name: 'Add to category' }).click();
+  await put('Books');
   await vi.waitUntil(
     () => category && (map.getClientRect(category)?.x ?? x) < (map.getClientRect(boards)?.x ?? 0) - 50,
   );
   expect(books.getCategoryModels(screen.entityManager).isEmpty()).toBe(false);
+  // The map makes room for another name of the category.
+  const place = map.getClientRect(boards)?.y;
+  await put('Paint');
+  await vi.waitUntil(() => map.getClientRect(boards)?.y !== place);
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
-  expect(find('.category-members').getBoundingClientRect().x).toBe(x);
+  expect(find('.category-members').getBoundingClientRect()).toMatchObject({ x, y });
   await vi.waitFor(() => {
     find('.category-members .rows').scrollTo(0, 1e6);
     expect(find('.category-member:last-child').textContent).toContain('Form 130');

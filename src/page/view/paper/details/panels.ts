@@ -26,12 +26,15 @@ export function anchorOf(map: PaperView, item: PaperItem): Anchor {
   const member = map.paperItems.get(item.getCategoryMembers()[0]);
   let bounds = map.getBoundsForModel(item);
   let from = member && map.getBoundsForModel(member);
+  let last: DOMRect | undefined;
   const find = (): DOMRect => {
+    // Under the pointer a panel stays, for the next press is on its way.
+    if (last && document.querySelector('.item-popover:hover')) return last;
     const to = member && map.getBoundsForModel(member);
     if (!bounds || !member) bounds = map.getBoundsForModel(item) ?? bounds;
     else if (from && to) bounds = { ...bounds, x: bounds.x + to.x - from.x, y: bounds.y + to.y - from.y };
     from = to ?? from;
-    return bounds ? map.toClientRect(bounds) : new DOMRect(innerWidth / 2, innerHeight / 2);
+    return (last = bounds ? map.toClientRect(bounds) : new DOMRect(innerWidth / 2, innerHeight / 2));
   };
   return { getBoundingClientRect: find };
 }
