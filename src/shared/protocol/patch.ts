@@ -266,18 +266,11 @@ function update(container: Container, rest: readonly string[], patch: Patch, sel
     write(container, checked(matchKey), patch.value);
   } else if (matchObject) {
     const list = asList(container, patch);
+    const isMeant = (element: unknown): boolean => matches(element, matchObject);
     // Worked out once, for the first one, as everybody is told of it.
-    const value = isMerged(patch)
-      ? valueOf(
-          patch,
-          valueAt(
-            list.find((element) => matches(element, matchObject)),
-            rest,
-          ),
-        )
-      : patch.value;
+    const value = isMerged(patch) ? valueOf(patch, valueAt(list.find(isMeant), rest)) : patch.value;
     for (const [index, element] of list.entries()) {
-      if (matches(element, matchObject)) write(container, String(index), updatedCopy(element, rest, value));
+      if (isMeant(element)) write(container, String(index), updatedCopy(element, rest, value));
     }
   } else if (matchKey !== undefined) {
     write(container, checked(matchKey), updatedCopy(read(container, matchKey), rest, patch.value));

@@ -135,7 +135,7 @@ export class UnloadGuard {
   }
 }
 
-/** In an ordinary browser nothing is stored: the browser asks before a tab goes with a sketch, or changes that the service has not got yet. */
+/** In an ordinary browser nothing is stored: it asks before a tab goes with a sketch, or with changes that the service has not got. */
 export function warnOfUnsent(hasUnsent: () => boolean): () => void {
   const ask = (event: Event): void => {
     Events.trigger('app:closing');
