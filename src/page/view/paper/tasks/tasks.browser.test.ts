@@ -202,7 +202,8 @@ test('a search for tasks to link goes on behind the first that are drawn', async
   for (let index = 1; index <= 70; index++) aTask(`Lamp ${index}`);
   screen.show(new SidebarTasks({ entityManager: screen.entityManager, model: permit })).el.style.height = '300px';
   await click('Link existing tasks');
-  await userEvent.keyboard('lamp');
+  // At once: a busy machine may take so long between two letters that the first ones are asked for, too.
+  await page.getByRole('searchbox').fill('lamp');
   await expect
     .poll(() => {
       const cards = document.querySelectorAll('.pill-task-wrapper');
