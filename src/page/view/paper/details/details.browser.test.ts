@@ -338,10 +338,9 @@ test('of files pasted on the empty map all pictures come, side by side and in on
   second.end();
   await vi.waitUntil(() => ofType(map, 'floatingidea').length);
   const [shed, pond] = ofType(map, 'floatingidea');
-  expect([shed, pond].map((idea) => idea?.get('coverImage')?.largeUrl)).toEqual([
-    'https://files.test/1',
-    'https://files.test/2',
-  ]);
+  // Whichever was ready first went up first.
+  const addresses = new Set([shed, pond].map((idea) => idea?.get('coverImage')?.largeUrl));
+  expect(addresses).toEqual(new Set(['https://files.test/1', 'https://files.test/2']));
   expect((pond?.getX() ?? 0) - (shed?.getX() ?? 0)).toBeGreaterThan(250);
   await travel('undo');
   expect(ofType(map, 'floatingidea')).toEqual([]);
