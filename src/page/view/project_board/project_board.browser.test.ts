@@ -241,8 +241,11 @@ test('A board that is opened at an element shows its comments, page by page, unt
   // Nobody has asked for the comments: the keys stay with the whiteboard.
   await expect.poll(() => app.regions.content.contains(document.activeElement)).toBe(true);
   await expect.element(page.getByText(`Garden / ${'x'.repeat(60)}…`)).toBeVisible();
-  await expect.element(page.getByText('Word 44')).toBeInViewport();
-  app.el.querySelector('.chat-history')?.scrollTo(0, 0);
+  // Somebody goes up as soon as the newest one is in sight.
+  const history = await vi.waitUntil(() => app.el.querySelector('.element-sidebar .chat-history'));
+  const below = (): number => history.scrollHeight - history.clientHeight - history.scrollTop;
+  await vi.waitUntil(() => history.scrollTop && below() < 1, { interval: 0 });
+  history.scrollTo(0, 0);
   await expect.poll(() => [count('.chat-comment'), count('.comment-date-marker')]).toEqual([40, 2]);
   await expect.element(page.getByText('Word 25')).toBeInViewport();
 

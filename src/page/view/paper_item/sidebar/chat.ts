@@ -51,9 +51,7 @@ export class CommentsTab extends View {
     });
 
     // Texts and pictures fill in late, and the field grows: the newest stays in sight.
-    const observer = new ResizeObserver(
-      () => this.#isAtEnd && this.#history?.scrollTo({ top: this.#history.scrollHeight }),
-    );
+    const observer = new ResizeObserver(() => this.#isAtEnd && this.#goToEnd());
     this.#observe = (el) => observer.observe(el);
     this.own(() => observer.disconnect());
   }
@@ -118,6 +116,14 @@ export class CommentsTab extends View {
     const { comments, attachments } = model.attributes;
     // The file of a whiteboard element is the element itself: listed here, it could be deleted from under it.
     return listEntries(comments, kindOf(model) === 'PROJECT_BOARD_ITEM' ? [] : attachments);
+  }
+
+  /** Kept at once: whoever moves up before the scrolling is told has moved up all the same. */
+  #goToEnd(): void {
+    const history = this.#history;
+    if (!history) return;
+    history.scrollTop = history.scrollHeight;
+    this.#lastTop = history.scrollTop;
   }
 
   #onScroll(): void {
