@@ -8,7 +8,7 @@ import { startScreen } from '../../test_screen';
 import type { MindMap } from '../paper/mindmap';
 import type { RadialView } from '../paper/radial';
 import { maps } from './map_screen';
-import { writingsIn } from './test_legible';
+import { whenStill, writingsIn } from './test_legible';
 
 // No button lies on a name or takes its click, however small the map is shown.
 
@@ -57,18 +57,14 @@ async function placesOfNames(map: MindMap | RadialView): Promise<Map<string | un
   map.scroller.fit(false);
   map.scroller.zoomTo(1, false);
   map.drawForExport(undefined);
-  // Its lines glide to their places, where the first frame after that time has them.
-  await new Promise((done) => setTimeout(done, 400));
-  await nextFrame();
   const middleOf = ([a, , c]: readonly Point[]): Point =>
     map.scroller.toMap({ clientX: ((a?.x ?? 0) + (c?.x ?? 0)) / 2, clientY: ((a?.y ?? 0) + (c?.y ?? 0)) / 2 });
-  const places = writingsIn(map.el, '.edge-svg text, .header-text-container, .radial-segment-group > .text').map(
-    ({ el, letters }) => {
-      const chosen = [letters[0], letters[letters.length >> 1], letters.at(-1)];
-      const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
-      return [id, chosen.flatMap((ink) => (ink ? [middleOf(ink)] : []))] as const;
-    },
-  );
+  const nameEl = '.edge-svg text, .header-text-container, .radial-segment-group > .text';
+  const places = (await whenStill(() => writingsIn(map.el, nameEl))).map(({ el, letters }) => {
+    const chosen = [letters[0], letters[letters.length >> 1], letters.at(-1)];
+    const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
+    return [id, chosen.flatMap((ink) => (ink ? [middleOf(ink)] : []))] as const;
+  });
   if ('drawAll' in map.scene) map.scene.drawAll(false);
   return new Map(places);
 }

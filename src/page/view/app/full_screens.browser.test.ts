@@ -19,7 +19,7 @@ import { toursSeen } from '../project/test_board';
 import { shapes } from '../project_board/creators';
 import { anElement, showBoard } from '../project_board/test_board';
 import { MapScreen, maps } from './map_screen';
-import { crosses, hides, leaves, type Line, linesIn, touch, type Writing, writingsIn } from './test_legible';
+import { crosses, hides, leaves, type Line, linesIn, touch, whenStill, type Writing, writingsIn } from './test_legible';
 
 // Screens as full as people fill them: names, dates, marks and lines must leave each other free, and texts stay inside their shapes.
 
@@ -275,26 +275,6 @@ async function openWhiteboard(boardFontFamily = standardFontFamily): Promise<Pic
     ownersOf: (el) => [canvas.scene.itemAt(el)?.id],
     shapeOf: (el) => itemOf(el)?.querySelector('span.outline, .outline > path') ?? itemOf(el),
   };
-}
-
-/** What fades in counts as not there while it begins. Spinners never end. */
-const isFading = (): boolean =>
-  document
-    .getAnimations()
-    .some(({ playState, effect }) => playState === 'running' && Number(effect?.getComputedTiming().endTime) < Infinity);
-
-/** Reads until nothing has moved from one frame to a later one: a busy machine may draw none for a while. */
-async function whenStill(read: () => Writing[]): Promise<Writing[]> {
-  let [last, before]: [Writing[], string] = [[], ''];
-  const isStill = async (): Promise<boolean> => {
-    await new Promise(requestAnimationFrame);
-    last = read();
-    const [now, old] = [JSON.stringify(last.map(({ letters }) => letters)), before];
-    before = now;
-    return now === old && !isFading();
-  };
-  await vi.waitUntil(isStill, { interval: 100 });
-  return last;
 }
 
 function sizeOf(el: Element): number {

@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import type { Point } from '../../../shared/protocol/fields/entries';
 
 // Measures what a drawing shows, by the letters and lines that the browser has really put there.
@@ -36,6 +37,26 @@ export const writingsIn = (root: Element, selector: string): Writing[] =>
     const letters = drawn.length ? drawn.flatMap(drawnLetters) : boxedLetters(el);
     return { el, text: letters.map(({ text }) => text).join(''), letters: letters.map(({ ink }) => ink) };
   });
+
+/** What fades in counts as not there while it begins. Spinners never end. */
+const isFading = (): boolean =>
+  document
+    .getAnimations()
+    .some(({ playState, effect }) => playState === 'running' && Number(effect?.getComputedTiming().endTime) < Infinity);
+
+/** Reads until nothing has moved from one frame to a later one: a busy machine may draw none for a while. */
+export async function whenStill(read: () => Writing[]): Promise<Writing[]> {
+  let [last, before]: [Writing[], string] = [[], ''];
+  const isStill = async (): Promise<boolean> => {
+    await new Promise(requestAnimationFrame);
+    last = read();
+    const [now, old] = [JSON.stringify(last.map(({ letters }) => letters)), before];
+    before = now;
+    return now === old && !isFading();
+  };
+  await vi.waitUntil(isStill, { interval: 100 });
+  return last;
+}
 
 const context = document.createElement('canvas').getContext('2d');
 
