@@ -104,6 +104,8 @@ export function updateStartAt(task: Task, change: StartAtChange): void {
 }
 
 export function updateDueAt(task: Task, change: DueAtChange): void {
+  // The start that a milestone has kept would take the place of its date.
+  if (task.isMilestone() && !storedDate(change.dueAt)) return updateStartAndDueAt(task, { ...change, startAt: null });
   applyDates(task, generateUpdateDueAtPatches(task, change), 'due date updated', change.entityManager);
 }
 

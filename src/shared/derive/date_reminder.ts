@@ -1,4 +1,5 @@
 import { addDays, hourMs, instantAt, minuteMs, toInstant } from '../days';
+import { isEqual } from '../json';
 import type { DateReminderData, DateReminderFields, DateReminderType } from '../protocol/fields/date_reminder';
 import type { TaskFields } from '../protocol/fields/task';
 import type { UserSettings } from '../protocol/fields/user';
@@ -71,12 +72,15 @@ export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, tim
   return toInstant(Date.parse(date.date) - duration * (type === 'HOURS' ? hourMs : minuteMs));
 }
 
-/** The date of the task that a reminder of this type and data follows. A milestone may have kept a start, of which nobody is reminded. */
+/**
+ * The date of the task that a reminder of this type and data follows. A milestone may have kept a start beside its date: nobody is
+ * reminded of that.
+ */
 export const remindedDate = (
   task: TaskDates & Pick<TaskFields, 'milestone'>,
   type: DateReminderType | null,
   data: DateReminderData,
-): UserDate | null => (task.milestone && type === 'TASK_START' ? null : heldDate(task, type, data));
+): UserDate | null => (task.milestone && task.dueAt && type === 'TASK_START' ? null : heldDate(task, type, data));
 
 function heldDate(task: TaskDates, type: DateReminderType | null, data: DateReminderData): UserDate | null {
   switch (type) {
@@ -93,19 +97,24 @@ function heldDate(task: TaskDates, type: DateReminderType | null, data: DateRemi
 
 /**
  * How the reminders of a task follow a change of its dates: they go with a removed start or due date, and are adjusted
- * when their date gains or loses its time.
+ * when their date gains or loses its time. A start that becomes the date of a milestone takes its reminders along.
  */
 export function remindersAfterTaskChange(
   before: TaskDates,
-  after: TaskDates,
+  after: TaskDates & Partial<Pick<TaskFields, 'milestone'>>,
   reminders: Iterable<Readonly<EntityRecord<'DATE_REMINDER'>>>,
   settingsOf: (userId: string) => Readonly<UserSettings>,
 ): DerivedChange<'DATE_REMINDER'>[] {
   const changes: DerivedChange<'DATE_REMINDER'>[] = [];
+  const isStartTaken = after.milestone && !before.dueAt && isEqual(before.startAt, after.dueAt);
   for (const reminder of reminders) {
     const { _id: id, type, data, userId } = reminder;
     const former = heldDate(before, type, data);
     if (reminder.deleted || !former) continue;
+    if (isStartTaken && type === 'TASK_START') {
+      changes.push({ type: 'DATE_REMINDER', id, patches: [updatePatch('type', 'TASK_DUE')] });
+      continue;
+    }
     const date = heldDate(after, type, data);
     let patches: Patch[] = [];
     if (date) {

@@ -107,7 +107,8 @@ export function toggleMilestone(context: TaskContext): void {
   // The one date that it shows is its due date.
   const newDueAt = !milestone && !dueAt && startAt;
   if (newDueAt) builder.update('dueAt', newDueAt);
-  const newReminders = newDueAt ? ([{ type: 'TASK_DUE' }] as const) : [];
+  const own = entityManager.getCollection('DATE_REMINDER').filterByEntityId(task.id).filterByType('TASK_START');
+  const newReminders = newDueAt && own.isEmpty() ? ([{ type: 'TASK_DUE' }] as const) : [];
   updateWithReminders({ task, patches: builder.getPatches(), newReminders, entityManager });
 }
 

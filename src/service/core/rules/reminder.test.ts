@@ -25,3 +25,13 @@ test('nobody is reminded of the start that a milestone has kept, until it is a t
   await ann.update('TASK', entityId, set('milestone', false));
   expect(await reminder()).toMatchObject({ remindAt: { date: startAt.date }, processed: false });
 });
+
+test('a start that becomes the date of a milestone takes its reminders along', async () => {
+  const startAt = { date: '2030-01-10T09:00:00.000Z', hasTime: true };
+  const entityId = await ann.createTask({ name: 'Opening', startAt, dueAt: null });
+  const remindBefore = { remindBeforeDuration: 3, remindBeforeType: 'DAYS', remindBeforeAtTime: null };
+  const id = await ann.create('DATE_REMINDER', { type: 'TASK_START', entityId, data: {}, ...remindBefore });
+  await ann.update('TASK', entityId, set('milestone', true), set('dueAt', startAt));
+  const { dateReminder } = (await ann.entity('date-reminders', id)).body;
+  expect(dateReminder).toMatchObject({ type: 'TASK_DUE', remindAt: { date: '2030-01-07T09:00:00.000Z' } });
+});

@@ -28,9 +28,6 @@ export class TaskDate extends TaskField {
     picker.on('event:datetimepicker-change', (choice) => {
       if (!context.ask(right)) return;
       if (attribute === 'startAt') task.updateStartAt({ startAt: choice, entityManager });
-      // The start that a milestone has kept would take the place of its date.
-      else if (task.isMilestone() && !choice.date)
-        task.updateStartAndDueAt({ startAt: null, dueAt: null, entityManager });
       else task.updateDueAt({ dueAt: choice, entityManager });
     });
     const type = attribute === 'startAt' ? 'TASK_START' : 'TASK_DUE';
