@@ -71,11 +71,13 @@ export class UndoManager implements UndoRecorder {
   readonly #onKeys = throttle((direction: Direction) => this.#start(direction), keyPauseMs);
   #depth = 0;
   #isEnabled = false;
+  /** On the screen. A file that arrives on a board that the person has left is no step of this one. */
+  #boardId: string | undefined;
 
   constructor({ entityManager }: { entityManager: EntityStore }) {
     if (!entityManager) throw new Error('entity manager is required');
     this.#entityManager = entityManager;
-    Events.on('undo_manager/enable', () => this.enable(), this);
+    Events.on('undo_manager/enable', (boardId) => this.enable(boardId), this);
     Events.on('undo_manager/disable', () => this.disable(), this);
     Events.on('undo_manager/beginEdit', () => this.beginEdit(), this);
     Events.on('undo_manager/endEdit', () => this.endEdit(), this);
@@ -107,7 +109,8 @@ export class UndoManager implements UndoRecorder {
     else this.disable();
   }
 
-  enable(): void {
+  enable(boardId?: string): void {
+    this.#boardId = boardId;
     if (this.#isEnabled) return;
     this.#isEnabled = true;
     pageDocument()?.addEventListener('keydown', this.onKeyDown);
@@ -162,11 +165,18 @@ export class UndoManager implements UndoRecorder {
     if (--this.#depth > 0) return;
     const step = this.currentEdit;
     this.currentEdit = undefined;
-    if (step?.length) {
+    if (step?.some((record) => this.#isHere(record))) {
       this.undoStack.push(step);
       this.redoStack.length = 0;
     }
     this.updateStates();
+  }
+
+  #isHere(record: Step[number]): boolean {
+    if (!this.#boardId || 'customMessage' in record) return true;
+    const entity = this.#stash.get(record.id)?.entity ?? this.#entityManager.getCollection(record.type).get(record.id);
+    const board = entity && boardOf(this.#entityManager, entity);
+    return !board || board.id === this.#boardId;
   }
 
   /** Must be called while the entity still holds its values from before the edit. */

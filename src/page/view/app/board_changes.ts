@@ -28,7 +28,8 @@ export function followBoards(app: App): void {
     // On a board that somebody archives there is nothing to take back any more.
     app.listenTo(app.entityManager.getCollection(kind), 'change:permissions', (...[{ id, attributes }]) => {
       if (app.content?.model?.id !== id) return;
-      Events.trigger(hasPermission(right, attributes.permissions) ? 'undo_manager/enable' : 'undo_manager/disable');
+      if (hasPermission(right, attributes.permissions)) Events.trigger('undo_manager/enable', id);
+      else Events.trigger('undo_manager/disable');
     });
   }
 }
