@@ -14,6 +14,8 @@ export const pageConfig = {
     outDir: join(root, 'dist/page'),
     emptyOutDir: false,
     target: 'chrome133',
+    // Share links open in Safari, too.
+    cssTarget: ['chrome133', 'safari26'],
     modulePreload: { polyfill: false },
     // A strict content policy lets no `data:` style sheets and scripts pass.
     assetsInlineLimit: 0,

@@ -5,6 +5,7 @@ import { isRecord } from '../../shared/json';
 import { rendererTokenName } from '../../shared/protocol/renderer';
 import { routes } from '../../shared/protocol/routes';
 import { findContent } from '../base/router/routes';
+import { nextTurn } from '../sync/slices';
 import { DocStore } from '../sync/storage/doc_store';
 import { MemoryBridge } from '../sync/storage/memory_bridge';
 import { keepGuestToken, readGuestToken } from './guest_token';
@@ -59,6 +60,32 @@ export function standInForHost(): void {
   };
   globalThis.hostBridge = bridge;
   globalThis.desktopConf = createDesktopConf({ serviceUrl: location.origin });
+  fillGaps();
+}
+
+/** Safari lacks these. */
+function fillGaps(): void {
+  supply(globalThis, {
+    // The page draws and answers in between.
+    requestIdleCallback: (run: IdleRequestCallback) =>
+      setTimeout(() => {
+        const end = performance.now() + 50;
+        run({ didTimeout: false, timeRemaining: () => Math.max(0, end - performance.now()) });
+      }, 20),
+    cancelIdleCallback: clearTimeout,
+    scheduler: { postTask: (run: () => void) => nextTurn().then(run) },
+  });
+  supply(Element.prototype, {
+    moveBefore(this: Element, node: Node, next: Node | null) {
+      const { activeElement: focused } = document;
+      this.insertBefore(node, next);
+      if (focused instanceof HTMLElement && node.contains(focused)) focused.focus({ preventScroll: true });
+    },
+  });
+}
+
+function supply(owner: object, standIns: Record<string, unknown>): void {
+  for (const [name, standIn] of Object.entries(standIns)) if (!(name in owner)) Reflect.set(owner, name, standIn);
 }
 
 /**

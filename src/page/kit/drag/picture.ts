@@ -68,11 +68,11 @@ export function copyOf(el: HTMLElement): HTMLElement {
   for (const name of ['color', 'font', 'letter-spacing', 'line-height', 'text-align', 'direction', 'list-style']) {
     copy.style.setProperty(name, inherited.getPropertyValue(name));
   }
-  const ofBody = document.body.computedStyleMap();
-  for (const [name, [value]] of el.computedStyleMap()) {
-    if (!name.startsWith('--') || !value) continue;
-    const text = value.toString();
-    if (ofBody.get(name)?.toString() !== text) copy.style.setProperty(name, text);
+  const ofBody = getComputedStyle(document.body);
+  // Only the map lists variables in Chromium, and only the style in Firefox, which has no map.
+  for (const name of 'computedStyleMap' in el ? el.computedStyleMap().keys() : inherited) {
+    const value = name.startsWith('--') && inherited.getPropertyValue(name);
+    if (value && ofBody.getPropertyValue(name) !== value) copy.style.setProperty(name, value);
   }
   copy.style.width = `${el.offsetWidth}px`;
   copy.style.height = `${el.offsetHeight}px`;
