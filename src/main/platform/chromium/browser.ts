@@ -137,7 +137,7 @@ function browserArguments(options: BrowserOptions): string[] {
     '--autoplay-policy=no-user-gesture-required',
     // The page keeps synchronising while its window is out of sight.
     '--disable-background-timer-throttling',
-    '--disable-features=Translate,AutofillServerCommunication,MediaRouter',
+    '--disable-features=Translate,AutofillServerCommunication,MediaRouter,TouchpadOverscrollHistoryNavigation',
   ];
   if (bounds) args.push(`--window-position=${bounds.x},${bounds.y}`, `--window-size=${bounds.width},${bounds.height}`);
   else if (!options.isHeadless) args.push('--start-maximized');
