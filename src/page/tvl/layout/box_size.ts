@@ -181,7 +181,7 @@ export function fitBox(
   }
   const most = node.preview ? Infinity : (mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity);
   const height = Math.min(most + (list ?? 0), Math.max(around, node.label.height + top + bottom));
-  const framed = rim ? Math.min(most, node.label.height / (1 - rim.top - rim.bottom)) : 0;
+  const framed = rim ? Math.min(most, node.label.height) / (1 - rim.top - rim.bottom) : 0;
   node.height = 2 * Math.ceil(Math.max(minHeight, height, framed) / 2);
   if (rim) {
     node.room = { ...node.room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
