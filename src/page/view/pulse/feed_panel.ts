@@ -6,6 +6,7 @@ import { View } from '../../base/halvoran/view';
 import { tabs } from '../../kit/tabs';
 import type { DiscussionMessage } from '../../model/discussion_message';
 import { drawFace, followFaces } from '../avatar/face_template';
+import { followWriting } from '../common/lost_words';
 import { signedInUser } from '../common/signed_in';
 import { drawSpinner } from '../common/states';
 import { PulseFeed } from './feed/feed';
@@ -64,8 +65,10 @@ export class PulseFeedPanel extends View {
       if (this.isRemoved) return;
       if (!isPulse(message) || message.get('discussionId') !== discussion.id) return this.#leave();
       this.#thread = message;
+      const handBackWords = followWriting(this, entityManager, discussion);
       this.listenTo(entityManager.getCollection('DISCUSSION_MESSAGE'), 'settled', ({ removed }) => {
         if (!removed.includes(message)) return;
+        if (message.isDeleted()) handBackWords();
         // A reload of all data drops it too; then it is opened anew.
         this.#leave(message.isDeleted() ? { userId: message.get('createdBy') } : this.#route);
       });
