@@ -40,8 +40,11 @@ function addPictures(map: MindMap, files: readonly File[]): readonly File[] {
   const { x, y } = findSpot(map);
   const step = (pictureSize + gap) * map.scroller.zoom;
   const columns = Math.ceil(Math.sqrt(pictures.length));
+  const rows = Math.ceil(pictures.length / columns);
+  // Their middle stands at the spot.
+  const placeOf = (at: number, count: number): number => (at - (count - 1) / 2) * step;
   const covers = pictures.map((file, index) => {
-    const at = { x: x + (index % columns) * step, y: y + Math.floor(index / columns) * step };
+    const at = { x: x + placeOf(index % columns, columns), y: y + placeOf(Math.floor(index / columns), rows) };
     return { file, model: createFloatingEntity(map, { at, width: pictureSize, height: pictureSize }) };
   });
   const [cover, another] = covers;
