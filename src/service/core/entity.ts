@@ -1,5 +1,5 @@
 import type { CommonFields, EntityFields, EntityKind, EntityRecord } from '../../shared/protocol/kinds';
-import { mended } from '../../shared/protocol/shapes';
+import { fillIn, mended } from '../../shared/protocol/shapes';
 import type { StoredEntity } from './storage';
 
 /** An entity as the service stores it: notifications also name the one person who sees them. */
@@ -27,9 +27,12 @@ export type Board = Entity<BoardKind>;
 export const isBoardKind = (kind: EntityKind): kind is BoardKind => boardKinds.some((board) => board === kind);
 export const isBoard = (one: Held): one is Held<BoardKind> => isBoardKind(one.kind);
 
-/** Earlier versions have stored what no longer passes: whoever reads an entity finds it in its kind's form. */
-export const parseEntity = ({ kind, text }: StoredEntity): Held =>
-  held(kind, mended(kind, JSON.parse(text) as Record<string, unknown>) as unknown as Entity);
+/** Earlier versions have stored what no longer passes, and lack what is new: whoever reads an entity finds it in its kind's form. */
+export function parseEntity({ kind, text }: StoredEntity): Held {
+  const record = mended(kind, JSON.parse(text) as Record<string, unknown>);
+  fillIn(kind, record);
+  return held(kind, record as unknown as Entity);
+}
 
 /** The same record, for functions that take attributes by name. */
 export const attributesOf = (entity: Entity): Readonly<Record<string, unknown>> =>

@@ -1,9 +1,7 @@
 import { searchable } from '../../shared/search_text';
 import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
-import type { EntityKind } from '../../shared/protocol/kinds';
-import { attributesOf, type Entity, type Held, held } from './entity';
-import { complete } from './shape';
+import { attributesOf, type Held, parseEntity } from './entity';
 import type { StoredEntity, Words } from './storage';
 
 /** What each kind is found by. */
@@ -43,17 +41,8 @@ export function wordsOf(one: Held): Words | undefined {
   }
 }
 
-/** The same of what an earlier version has stored, which may lack what is empty. */
-export function wordsOfStored(stored: StoredEntity): Words | undefined {
-  if (!(stored.kind in searched)) return undefined;
-  const record = JSON.parse(stored.text) as Record<string, unknown>;
-  try {
-    complete(stored.kind, record);
-  } catch {
-    // What nothing can stand for stays missing: the service starts all the same.
-  }
-  return wordsOf(held<EntityKind>(stored.kind, record as unknown as Entity));
-}
+export const wordsOfStored = (stored: StoredEntity): Words | undefined =>
+  stored.kind in searched ? wordsOf(parseEntity(stored)) : undefined;
 
 /** The same where a change has touched it. */
 export function changedWords(before: Held | undefined, after: Held): Words | undefined {

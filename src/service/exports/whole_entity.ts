@@ -1,11 +1,7 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
-import { attributesOf, type Entity, parseEntity } from '../core/entity';
-import { complete } from '../core/shape';
+import { type Entity, parseEntity } from '../core/entity';
 import type { StoredEntity } from '../core/storage';
 
-/** The entity with all that an earlier version has left out because it was empty. */
-export function wholeEntity<K extends EntityKind>(kind: K, stored: StoredEntity): Entity<K> {
-  const record = { ...attributesOf(parseEntity(stored).entity) };
-  complete(kind, record);
-  return record as unknown as Entity<K>;
-}
+/** For whoever knows the kind from the question that was asked. */
+export const wholeEntity = <K extends EntityKind>(_kind: K, stored: StoredEntity): Entity<K> =>
+  parseEntity(stored).entity as Entity<K>;

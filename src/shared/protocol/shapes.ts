@@ -2,6 +2,7 @@
  * The form of every field of every kind. The service refuses what doesn't fit it, and the page mends what came in all the
  * same. A new field of a record type doesn't compile before it has its check here.
  */
+import { clone } from '../json';
 import { type AnyCheck, type Checks, readField, wrong } from './check';
 import { type EntityFields, entityKinds, type EntityKind } from './kinds';
 import { common } from './shapes/entries';
@@ -43,6 +44,20 @@ const formOf = new Map(
 
 /** The checks of a kind by field. */
 export const checksOf = (kind: EntityKind): ReadonlyMap<string, AnyCheck> => formOf.get(kind) ?? new Map();
+
+const reliedOf = new Map(
+  entityKinds.map((kind) => [
+    kind,
+    [...checksOf(kind)].flatMap(([name, check]) =>
+      check.isRelied && 'empty' in check ? [[name, check.empty] as const] : [],
+    ),
+  ]),
+);
+
+/** Fills in what others rely on and an earlier version did not know, or left out because it was empty. */
+export function fillIn(kind: EntityKind, record: Record<string, unknown>): void {
+  for (const [name, empty] of reliedOf.get(kind) ?? []) if (record[name] === undefined) record[name] = clone(empty);
+}
 
 /** The record without what is wrong in it, which is left out or empty: the record itself where nothing is. */
 export function mended<R extends Readonly<Record<string, unknown>>>(kind: EntityKind, record: R): R {
