@@ -340,3 +340,15 @@ export const sharesPlace = (lookup: Lookup, userId: string, otherId: string): bo
 
 export const knowsAll = (lookup: Lookup, userId: string, otherIds: readonly string[]): boolean =>
   strangersTo(lookup, userId, otherIds).size === 0;
+
+/** In capture mode admins see all ideas, and everybody else their own and those of the admins. */
+export function isHiddenIdea(
+  { captureMode, members }: Pick<Entity<'PAPER'>, 'captureMode' | 'members'>,
+  { createdBy }: Entity<'PAPER_ITEM'>,
+  readerId: string,
+): boolean {
+  if (!captureMode || createdBy === readerId) return false;
+  return !members.some(
+    ({ userId, permissionGroup }) => permissionGroup === 'ADMIN' && (userId === readerId || userId === createdBy),
+  );
+}

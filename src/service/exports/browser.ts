@@ -80,8 +80,8 @@ export async function withPage<T>(
   const profile = mkdtempSync(join(folder, 'zuvo-export-'));
   const child = spawn(executable, argumentsFor(profile, ports), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // Killed, it leaves folders behind; these go with its profile.
-    env: { ...process.env, TMPDIR: profile },
+    // Killed, it leaves folders behind; these go with its profile. A socket in there may have 107 letters, and takes 45 of them.
+    env: { ...process.env, ...(profile.length < 60 && { TMPDIR: profile }) },
   });
   const ended = new Promise((resolve) => child.once('exit', resolve).once('error', resolve));
   const { promise: stopped, stop } = stopper(signal);

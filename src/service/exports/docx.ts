@@ -12,6 +12,8 @@ export interface Run {
   isItalic?: boolean;
   isUnderlined?: boolean;
   isStruck?: boolean;
+  /** Of powers and formulas. */
+  height?: 'superscript' | 'subscript';
 }
 
 interface ListPlace {
@@ -28,6 +30,8 @@ export interface Paragraph {
   /** 0 is the title, from 1 on headings; absent for running text. */
   heading?: number;
   text: string;
+  /** The side on which the whole text begins that it is a part of. */
+  beginsRight?: boolean;
   /** The text leads there. */
   address?: string;
   isListed?: boolean;
@@ -67,14 +71,16 @@ interface Links {
 
 const bullets = 1;
 
-function runXml({ text, address, isBold, isItalic, isUnderlined, isStruck }: Run, { addresses }: Links): string {
+function runXml(piece: Run, { addresses, beginsRight }: Links): string {
+  const { text, address, isBold, isItalic, isUnderlined, isStruck, height } = piece;
   const looks = [
     address === undefined ? '' : '<w:rStyle w:val="Hyperlink"/>',
     isBold ? '<w:b/><w:bCs/>' : '',
     isItalic ? '<w:i/><w:iCs/>' : '',
     isStruck ? '<w:strike/>' : '',
     isUnderlined ? '<w:u w:val="single"/>' : '',
-    isRightToLeft(text) ? '<w:rtl/>' : '',
+    height ? `<w:vertAlign w:val="${height}"/>` : '',
+    beginsRight || isRightToLeft(text) ? '<w:rtl/>' : '',
   ].join('');
   const xml = run(text, looks && `<w:rPr>${looks}</w:rPr>`);
   return address === undefined ? xml : `<w:hyperlink r:id="link${addresses.push(address)}">${xml}</w:hyperlink>`;
@@ -95,7 +101,7 @@ const isEmptyChapter = ({ heading = 0 }: Paragraph, next: Paragraph | undefined)
 
 function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom, next?: Paragraph): string {
   const { heading, text, address, isListed, isQuoted, runs, list, rows, picture } = paragraph;
-  if (/\p{L}/u.test(text)) links.beginsRight = isRightToLeft(text);
+  if (/\p{L}/u.test(text)) links.beginsRight = paragraph.beginsRight ?? isRightToLeft(text);
   const { beginsRight } = links;
   if (rows) return tableXml(rows, beginsRight, links);
   const style =

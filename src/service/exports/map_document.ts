@@ -1,8 +1,10 @@
 import { isRecord } from '../../shared/json';
 import { clockwise, fromTop } from '../../shared/derive/branch_order';
 import { plainLabel } from '../../shared/derive/label';
+import { isRightToLeft } from '../../shared/direction';
 import { textOfHtml } from '../../shared/html_text';
 import type { Entity } from '../core/entity';
+import { isHiddenIdea } from '../core/sight';
 import type { StoredEntity } from '../core/storage';
 import { citation } from './citations';
 import type { Paragraph } from './docx';
@@ -28,14 +30,6 @@ export interface MapSource {
 
 type Item = Entity<'PAPER_ITEM'>;
 
-/** In capture mode admins see all ideas, and everybody else their own and those of the admins. */
-function isHidden({ captureMode, members }: MapSource['paper'], { createdBy }: Item, readerId: string): boolean {
-  if (!captureMode || createdBy === readerId) return false;
-  return !members.some(
-    ({ userId, permissionGroup }) => permissionGroup === 'ADMIN' && (userId === readerId || userId === createdBy),
-  );
-}
-
 /** A map as running text: each branch is a heading over its notes and links, references come last. */
 export function mapParagraphs(source: MapSource, pictures: Pictures): Paragraph[] {
   const { paper, readerId, title, citationStyle, hideLinkText } = source;
@@ -58,12 +52,13 @@ export function mapParagraphs(source: MapSource, pictures: Pictures): Paragraph[
     if (level > 0 || name !== title) paragraphs.push({ heading: Math.max(1, level), text: name });
     const picture = pictures.find(item.coverImage?.largeUrl ?? '');
     if (picture) paragraphs.push({ text: '', picture });
-    if (typeof item.richNotes === 'string') {
-      for (const paragraph of notesParagraphs(item.richNotes, pictures)) paragraphs.push(paragraph);
-    } else {
-      const notes = textOfHtml(item.description ?? '').trim();
-      for (const text of notes.split(/\n{2,}/).filter(Boolean)) paragraphs.push({ text });
-    }
+    const plain = textOfHtml(item.description ?? '').trim();
+    const notes =
+      typeof item.richNotes === 'string'
+        ? notesParagraphs(item.richNotes, pictures)
+        : plain.split(/\n{2,}/).flatMap((text) => (text ? { text } : []));
+    const beginsRight = isRightToLeft(notes.map(({ text }) => text).join(' '));
+    for (const paragraph of notes) paragraphs.push({ ...paragraph, beginsRight });
     for (const { type, filename, url, data } of item.attachments) {
       if (type === 'CITATION') references.push(citation(isRecord(data) ? data['csl'] : undefined, citationStyle));
       else if (type === 'LINK' && isAddress(url)) {
@@ -74,7 +69,7 @@ export function mapParagraphs(source: MapSource, pictures: Pictures): Paragraph[
   const add = (item: Item, level: number, hasChildren: boolean): void => {
     if (met.has(item._id)) return;
     met.add(item._id);
-    if (!isHidden(paper, item, readerId)) write(item, level);
+    if (!isHiddenIdea(paper, item, readerId)) write(item, level);
     // What hangs on a hidden branch would stand under the wrong heading.
     else if (item.type !== 'mainidea') return;
     if (!hasChildren) return;

@@ -16,6 +16,8 @@ const looksOf: Readonly<Record<string, Looks>> = {
   s: { isStruck: true },
   del: { isStruck: true },
   strike: { isStruck: true },
+  sup: { height: 'superscript' },
+  sub: { height: 'subscript' },
   th: { isBold: true },
   ...Object.fromEntries(['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((name) => [name, { isBold: true }])),
 };

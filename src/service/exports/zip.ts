@@ -5,6 +5,8 @@ const noTime = { time: 0, date: 0x21 };
 
 /** Packs files by name, as the formats of office programs want it. Pictures, which are no text, are packed by themselves already. */
 export function zip(files: Readonly<Record<string, string | Buffer>>): Buffer {
+  // Packing them takes far more memory than they do.
+  if (Object.keys(files).length > 0xffff) throw new Error('Too many files for one archive');
   const parts: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
