@@ -141,6 +141,8 @@ function rightsOf(kind: BoardKind, board: BoardRights, role: Role): Entry[] {
         [`${root}/update/members/add`, bySetting(board.defaultPermissionGroupAddMembers)],
         [`${item}/update/deleted`, mayDelete],
         ...(kind === 'PROJECT' ? [['project/group/update/deleted', mayDelete] as const] : []),
+        // It hides the members' ideas from each other.
+        ...(kind === 'PAPER' ? [['paper/update/captureMode', notInGroup] as const] : []),
       ];
     case 'READ_ONLY':
     case 'ASSIGNED_TASKS':

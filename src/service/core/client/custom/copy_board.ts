@@ -8,7 +8,7 @@ import { invalid, Refusal } from '../../refusal';
 import { requireRight, requireSight } from '../../rights';
 import { stampBoard } from '../../rules/board';
 import { taskPlacePatches } from '../../rules/task';
-import { isTemplate, readersOf, seesAssignedOnly, sightOf } from '../../sight';
+import { isHiddenIdea, isTemplate, readersOf, seesAssignedOnly, sightOf } from '../../sight';
 import type { Work } from '../../work';
 import { loadOf } from '../board_room';
 import { copiedTaskFields } from './task';
@@ -141,7 +141,17 @@ function copyProject(
 }
 
 function copyPaper(work: Work, copier: Copier, sourceId: string, paperId: string): void {
-  const all = work.linked('PAPER_ITEM.paperId', sourceId);
+  const source = work.require('PAPER', sourceId);
+  const stored = work.linked('PAPER_ITEM.paperId', sourceId);
+  const isHidden = (item: Entity<'PAPER_ITEM'>): boolean =>
+    item.type !== 'mainidea' && isHiddenIdea(source, item, work.actor.userId);
+  const hidden = new Set<string | null>(stored.filter(isHidden).map(({ _id }) => _id));
+  // What hangs on a hidden branch stays with it.
+  for (let size = 0; size < hidden.size;) {
+    size = hidden.size;
+    for (const { _id, parentId } of stored) if (hidden.has(parentId)) hidden.add(_id);
+  }
+  const all = stored.filter(({ _id }) => !hidden.has(_id));
   const ids = new Set<string | null>(all.map(({ _id }) => _id));
   // What once was tied to things that have gone to another map ties nothing here.
   const items = all.filter(({ type, sourceId: from, targetId: to, categoryMembers }) => {
