@@ -69,6 +69,13 @@ it('makes one reminder for a new date, in one batch with it, unless the user wan
   expect(quiet.store.getCollection('DATE_REMINDER')).toHaveLength(0);
 });
 
+it('makes no second reminder for the date of a milestone that had only a start', () => {
+  const { task, store, entityManager } = aTask({ milestone: true, startAt: day('03-08') });
+  store.put('DATE_REMINDER', { type: 'TASK_START', entityId: 'task', userId: 'me' });
+  task.updateDueAt({ dueAt: picked('03-09'), entityManager });
+  expect(store.getCollection('DATE_REMINDER')).toHaveLength(1);
+});
+
 it('sends the reminders that a date without its time needs, though a local rule has adjusted them already', () => {
   const { task, store, entityManager } = aTask({ startAt: time('03-08 09:00'), dueAt: time('03-09 09:00') });
   const reminder = store.put('DATE_REMINDER', { type: 'TASK_DUE', entityId: 'task', userId: 'me' });

@@ -10,7 +10,7 @@ import { createUserDateFromLocalDate, type Instant } from '../base/date/util';
 import { track } from '../base/tracking/tracking';
 import { sendWebEvent } from '../base/tracking/web_analytics';
 import type { EntityStore } from '../collection/entities';
-import { patchedTask, updateWithReminders } from './date_reminder/batch';
+import { updateWithReminders } from './date_reminder/batch';
 import { calculateTaskScheduleListPosition, ScheduleOrder } from './list_positions/list_positions';
 import type { Task } from './task';
 import type { DateAttribute } from './task_reader';
@@ -36,8 +36,8 @@ export type StartAtChange = Place & { startAt: Picked };
 export type DueAtChange = Place & { dueAt: Picked };
 
 const kinds = {
-  startAt: { other: 'dueAt', follow: endForStart, reminder: 'TASK_START', action: 'Edit Start Date' },
-  dueAt: { other: 'startAt', follow: startForEnd, reminder: 'TASK_DUE', action: 'Edit Due Date' },
+  startAt: { other: 'dueAt', follow: endForStart, action: 'Edit Start Date' },
+  dueAt: { other: 'startAt', follow: startForEnd, action: 'Edit Due Date' },
 } as const;
 
 /** The picked date as it is stored; null when none was picked. */
@@ -100,12 +100,17 @@ function repeatPatches(task: Task, dueAt: UserDate | null, repeats: Repeats): Pa
 }
 
 export function updateStartAt(task: Task, change: StartAtChange): void {
-  applyDates(task, generateUpdateStartAtPatches(task, change), 'start date updated', change.entityManager);
+  const { startAt, entityManager } = change;
+  const patches = generateUpdateStartAtPatches(task, { ...change, maybeUpdateDueAt: !task.isMilestone() });
+  // A milestone has one date, also where the planner shows it by the start that it has kept.
+  if (task.isMilestone())
+    patches.push(...generateUpdateDueAtPatches(task, { dueAt: startAt, maybeUpdateStartAt: false, entityManager }));
+  applyDates(task, patches, 'start date updated', entityManager);
 }
 
 export function updateDueAt(task: Task, change: DueAtChange): void {
   // The start that a milestone has kept would take the place of its date.
-  if (task.isMilestone() && !storedDate(change.dueAt)) return updateStartAndDueAt(task, { ...change, startAt: null });
+  if (task.isMilestone() && !change.dueAt?.date) return updateStartAndDueAt(task, { ...change, startAt: null });
   applyDates(task, generateUpdateDueAtPatches(task, change), 'due date updated', change.entityManager);
 }
 
@@ -123,9 +128,5 @@ export function updateStartAndDueAt(task: Task, { startAt, dueAt, ...place }: St
 }
 
 function applyDates(task: Task, patches: readonly Patch[], event: string, entityManager: EntityStore): void {
-  if (!patches.length) return;
-  const after = patchedTask(task, patches);
-  const added = (['startAt', 'dueAt'] as const).filter((attribute) => !task.get(attribute) && after[attribute]);
-  const newReminders = added.map((attribute) => ({ type: kinds[attribute].reminder }));
-  if (updateWithReminders({ task, patches, newReminders, entityManager })) track(event);
+  if (patches.length && updateWithReminders({ task, patches, entityManager })) track(event);
 }

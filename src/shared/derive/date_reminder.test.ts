@@ -81,8 +81,13 @@ it('lets reminders go with their date, and adjusts only those whose date changed
   });
   const important = (startAt: typeof day) => [{ _id: 'fair', notes: '', startAt, endAt: null }];
   const changes = remindersAfterTaskChange(
-    { startAt: time, dueAt: time, importantDates: important(time) },
-    { startAt: null, dueAt: { ...time, date: '2026-03-10T13:00:00.000Z' }, importantDates: important(day) },
+    { milestone: false, startAt: time, dueAt: time, importantDates: important(time) },
+    {
+      milestone: false,
+      startAt: null,
+      dueAt: { ...time, date: '2026-03-10T13:00:00.000Z' },
+      importantDates: important(day),
+    },
     [reminder('start', 'TASK_START'), reminder('due', 'TASK_DUE'), reminder('fair', 'TASK_IMPORTANT_DATE', 'fair')],
     () => ({}),
   );
@@ -91,6 +96,7 @@ it('lets reminders go with their date, and adjusts only those whose date changed
     ['fair', '/remindBeforeDuration'],
   ]);
   const [whole, ending] = [day, { ...time, date: '2026-03-09T23:59:00.000Z' }].map((dueAt) => ({
+    milestone: false,
     startAt: null,
     dueAt,
     importantDates: [],

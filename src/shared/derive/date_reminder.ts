@@ -1,5 +1,4 @@
 import { addDays, hourMs, instantAt, minuteMs, toInstant } from '../days';
-import { isEqual } from '../json';
 import type { DateReminderData, DateReminderFields, DateReminderType } from '../protocol/fields/date_reminder';
 import type { TaskFields } from '../protocol/fields/task';
 import type { UserSettings } from '../protocol/fields/user';
@@ -10,7 +9,7 @@ import { dayOfUserDate, endsWithSomeDay, shiftUserDate } from '../user_dates';
 import { type DerivedChange, updatePatch } from './change';
 
 type RemindBefore = Pick<DateReminderFields, 'remindBeforeDuration' | 'remindBeforeType' | 'remindBeforeAtTime'>;
-type TaskDates = Readonly<Pick<TaskFields, 'startAt' | 'dueAt' | 'importantDates'>>;
+type TaskDates = Readonly<Pick<TaskFields, 'milestone' | 'startAt' | 'dueAt' | 'importantDates'>>;
 
 const defaultAtTime = '09:00';
 
@@ -76,11 +75,8 @@ export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, tim
  * The date of the task that a reminder of this type and data follows. A milestone may have kept a start beside its date: nobody is
  * reminded of that.
  */
-export const remindedDate = (
-  task: TaskDates & Pick<TaskFields, 'milestone'>,
-  type: DateReminderType | null,
-  data: DateReminderData,
-): UserDate | null => (task.milestone && task.dueAt && type === 'TASK_START' ? null : heldDate(task, type, data));
+export const remindedDate = (task: TaskDates, type: DateReminderType | null, data: DateReminderData): UserDate | null =>
+  task.milestone && task.dueAt && type === 'TASK_START' ? null : heldDate(task, type, data);
 
 function heldDate(task: TaskDates, type: DateReminderType | null, data: DateReminderData): UserDate | null {
   switch (type) {
@@ -95,32 +91,34 @@ function heldDate(task: TaskDates, type: DateReminderType | null, data: DateRemi
   }
 }
 
+/** Whether a milestone gets its date in place of a start that the task had alone. The reminders of that start are then for this date. */
+export const isStartReplaced = (before: TaskDates, after: TaskDates): boolean =>
+  after.milestone && before.startAt !== null && before.dueAt === null && after.dueAt !== null;
+
 /**
  * How the reminders of a task follow a change of its dates: they go with a removed start or due date, and are adjusted
- * when their date gains or loses its time. A start that becomes the date of a milestone takes its reminders along.
+ * when their date gains or loses its time.
  */
 export function remindersAfterTaskChange(
   before: TaskDates,
-  after: TaskDates & Partial<Pick<TaskFields, 'milestone'>>,
+  after: TaskDates,
   reminders: Iterable<Readonly<EntityRecord<'DATE_REMINDER'>>>,
   settingsOf: (userId: string) => Readonly<UserSettings>,
 ): DerivedChange<'DATE_REMINDER'>[] {
   const changes: DerivedChange<'DATE_REMINDER'>[] = [];
-  const isStartTaken = after.milestone && !before.dueAt && isEqual(before.startAt, after.dueAt);
+  const isReplaced = isStartReplaced(before, after);
   for (const reminder of reminders) {
     const { _id: id, type, data, userId } = reminder;
     const former = heldDate(before, type, data);
     if (reminder.deleted || !former) continue;
-    if (isStartTaken && type === 'TASK_START') {
-      changes.push({ type: 'DATE_REMINDER', id, patches: [updatePatch('type', 'TASK_DUE')] });
-      continue;
-    }
-    const date = heldDate(after, type, data);
-    let patches: Patch[] = [];
+    const next = isReplaced && type === 'TASK_START' ? 'TASK_DUE' : type;
+    const patches: Patch[] = next === type ? [] : [updatePatch('type', next)];
+    const date = heldDate(after, next, data);
     if (date) {
       const isByTime = isRemindedByTime(date);
-      if (isByTime !== isRemindedByTime(former)) patches = remindBeforePatches(reminder, settingsOf(userId), isByTime);
-    } else if (type !== 'TASK_IMPORTANT_DATE') patches = [updatePatch('deleted', true)];
+      if (next !== type || isByTime !== isRemindedByTime(former))
+        patches.push(...remindBeforePatches(reminder, settingsOf(userId), isByTime));
+    } else if (type !== 'TASK_IMPORTANT_DATE') patches.push(updatePatch('deleted', true));
     if (patches.length) changes.push({ type: 'DATE_REMINDER', id, patches });
   }
   return changes;

@@ -1,10 +1,11 @@
-import { isRemindedByTime, remindedDate } from '../../../shared/derive/date_reminder';
+import { isRemindedByTime, isStartReplaced, remindedDate } from '../../../shared/derive/date_reminder';
 import type {
   DateReminderData,
   DateReminderFields,
   DateReminderType,
 } from '../../../shared/protocol/fields/date_reminder';
 import { type Patch, patchedAttributes } from '../../../shared/protocol/patch';
+import type { CollectionDateReminder } from '../../collection/date_reminder';
 import type { EntityStore } from '../../collection/entities';
 import type { DateReminder } from '../date_reminder';
 import { hasTaskPermission } from '../permissions/permissions';
@@ -19,12 +20,12 @@ export interface NewReminder {
 interface TaskChange {
   task: Task;
   patches: readonly Patch[];
-  /** For dates that the task has only now. */
+  /** For new important dates. Those for a new start or due date come by themselves. */
   newReminders?: readonly NewReminder[];
   entityManager: EntityStore;
 }
 
-export const patchedTask = (task: Task, patches: readonly Patch[]): Task['attributes'] => ({
+const patchedTask = (task: Task, patches: readonly Patch[]): Task['attributes'] => ({
   ...task.attributes,
   ...patchedAttributes(task.attributes, patches),
 });
@@ -36,7 +37,9 @@ export const patchedTask = (task: Task, patches: readonly Patch[]): Task['attrib
 export function updateWithReminders({ task, patches, newReminders = [], entityManager }: TaskChange): boolean {
   // Judged before the task changes: the rules that follow its change adjust the local reminders, and then nothing would
   // be left to send.
-  const adjusted = adjustedReminders(task, patches, entityManager);
+  const after = patchedTask(task, patches);
+  const adjusted = adjustedReminders(task, after, entityManager);
+  const added = [...remindersOfNewDates(task, after, entityManager), ...newReminders];
   const batchId = entityManager.beginBatch();
   const update = (entity: Task | DateReminder, changes: readonly Patch[]): boolean =>
     entityManager.addBatchItemOrRollback({
@@ -45,7 +48,7 @@ export function updateWithReminders({ task, patches, newReminders = [], entityMa
     });
   const isDone =
     update(task, patches) &&
-    newReminders.every((reminder) => createDefaultReminder(task, reminder, batchId, entityManager)) &&
+    added.every((reminder) => createDefaultReminder(task, reminder, batchId, entityManager)) &&
     adjusted.every(({ reminder, changes }) => update(reminder, changes));
   if (isDone) entityManager.commitBatch({ batchId });
   return isDone;
@@ -86,13 +89,28 @@ function createDefaultReminder(
   });
 }
 
-/** The user's reminders whose date gains or loses its time by the change. */
-function adjustedReminders(task: Task, patches: readonly Patch[], entityManager: EntityStore) {
+const remindersOf = (userId: string, task: Task, entityManager: EntityStore): CollectionDateReminder =>
+  entityManager.getCollection('DATE_REMINDER').filterByEntityId(task.id).filterByUserId(userId);
+
+/** For the start and the due date that the task has only now. A due date that replaces a start goes on with the reminders of that. */
+function remindersOfNewDates(task: Task, after: Task['attributes'], entityManager: EntityStore): NewReminder[] {
   const { user } = entityManager;
   if (!user) return [];
-  const after = patchedTask(task, patches);
-  const reminders = entityManager.getCollection('DATE_REMINDER').filterByEntityId(task.id).filterByUserId(user.id);
-  return reminders.models.flatMap((reminder) => {
+  const { startAt, dueAt } = task.attributes;
+  const goesOn =
+    isStartReplaced(task.attributes, after) &&
+    !remindersOf(user.id, task, entityManager).filterByType('TASK_START').isEmpty();
+  const added: NewReminder[] = [];
+  if (!startAt && after.startAt) added.push({ type: 'TASK_START' });
+  if (!dueAt && after.dueAt && !goesOn) added.push({ type: 'TASK_DUE' });
+  return added;
+}
+
+/** The user's reminders whose date gains or loses its time by the change. */
+function adjustedReminders(task: Task, after: Task['attributes'], entityManager: EntityStore) {
+  const { user } = entityManager;
+  if (!user) return [];
+  return remindersOf(user.id, task, entityManager).models.flatMap((reminder) => {
     const { type, data } = reminder.attributes;
     const former = remindedDate(task.attributes, type, data);
     const date = remindedDate(after, type, data);

@@ -15,7 +15,9 @@ export interface DayMove extends ListPlace {
 
 /** A time of day stays what the clocks show, and a repeat rule follows its due date. */
 export function moveToDay(task: Task, { viewBy, day, ...place }: DayMove): void {
-  const date = day === null ? null : onDay(task.get(viewBy) ?? userDateOfDay(day), day, localTimeZone());
+  // The start that a milestone has kept may have another time than its date.
+  const held = task.get(task.isMilestone() && task.hasDueAt() ? 'dueAt' : viewBy);
+  const date = day === null ? null : onDay(held ?? userDateOfDay(day), day, localTimeZone());
   const picked = date && { date: getMomentDateFromUserDate(date), hasTime: date.hasTime, repeats: task.get('repeats') };
   if (viewBy === 'startAt') task.updateStartAt({ ...place, startAt: picked });
   else task.updateDueAt({ ...place, dueAt: picked });

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { scheduleFields } from '../../../shared/derive/list_position';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { MemoryStore } from '../../collection/memory_store';
 import { moveToDay } from './move_to_day';
@@ -48,4 +49,18 @@ test('a repeat rule follows the due date, and goes with it; the start stays', ()
   expect(task.get('repeats')).toEqual({ type: 'WEEK', frequency: 2, start: userDateOfDay('2026-03-06') });
   moveToDay(task, { entityManager, viewBy: 'dueAt', day: null });
   expect(task.attributes).toMatchObject({ startAt, dueAt: null, repeats: null });
+});
+
+test.each(['startAt', 'dueAt'] as const)('a milestone has one date, also where the planner goes by %s', (viewBy) => {
+  vi.stubEnv('TZ', 'UTC');
+  const entityManager = new MemoryStore({ _id: 'ann' });
+  const at = (date: string) => ({ date: `2026-03-${date}:00:00.000Z`, hasTime: true });
+  const task = entityManager.put('TASK', { milestone: true, startAt: at('05T09'), dueAt: at('05T17') });
+  const schedule = { ann: { [scheduleFields[viewBy]]: 100 } };
+  const assigned = [{ userId: 'ann', byUserId: 'ann' }];
+  entityManager.put('TASK', { _id: 'above', assigned, [viewBy]: at('02T09'), schedule });
+  moveToDay(task, { entityManager, viewBy, day: '2026-03-02', previousTaskId: 'above' });
+  expect(task.get('dueAt')).toEqual(at('02T17'));
+  moveToDay(task, { entityManager, viewBy, day: null });
+  expect(task.attributes).toMatchObject({ startAt: null, dueAt: null });
 });

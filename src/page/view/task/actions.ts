@@ -105,11 +105,8 @@ export function toggleMilestone(context: TaskContext): void {
   const { milestone, startAt, dueAt } = task.attributes;
   const builder = new PatchBuilder().update('milestone', !milestone);
   // The one date that it shows is its due date.
-  const newDueAt = !milestone && !dueAt && startAt;
-  if (newDueAt) builder.update('dueAt', newDueAt);
-  const own = entityManager.getCollection('DATE_REMINDER').filterByEntityId(task.id).filterByType('TASK_START');
-  const newReminders = newDueAt && own.isEmpty() ? ([{ type: 'TASK_DUE' }] as const) : [];
-  updateWithReminders({ task, patches: builder.getPatches(), newReminders, entityManager });
+  if (!milestone && startAt && !dueAt) builder.update('dueAt', startAt);
+  updateWithReminders({ task, patches: builder.getPatches(), entityManager });
 }
 
 export function toggleFollowing(context: TaskContext): void {

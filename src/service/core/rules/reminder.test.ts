@@ -26,12 +26,22 @@ test('nobody is reminded of the start that a milestone has kept, until it is a t
   expect(await reminder()).toMatchObject({ remindAt: { date: startAt.date }, processed: false });
 });
 
-test('a start that becomes the date of a milestone takes its reminders along', async () => {
+test.each([
+  ['a task', false],
+  // As one was stored that had no due date when it was marked.
+  ['a milestone', true],
+])('the reminders of the only start of %s go on with the date of the milestone', async (_name, milestone) => {
   const startAt = { date: '2030-01-10T09:00:00.000Z', hasTime: true };
-  const entityId = await ann.createTask({ name: 'Opening', startAt, dueAt: null });
+  const entityId = await ann.createTask({ name: 'Opening', startAt, dueAt: null, milestone });
   const remindBefore = { remindBeforeDuration: 3, remindBeforeType: 'DAYS', remindBeforeAtTime: null };
   const id = await ann.create('DATE_REMINDER', { type: 'TASK_START', entityId, data: {}, ...remindBefore });
-  await ann.update('TASK', entityId, set('milestone', true), set('dueAt', startAt));
-  const { dateReminder } = (await ann.entity('date-reminders', id)).body;
-  expect(dateReminder).toMatchObject({ type: 'TASK_DUE', remindAt: { date: '2030-01-07T09:00:00.000Z' } });
+  const reminder = async (): Promise<unknown> => (await ann.entity('date-reminders', id)).body['dateReminder'];
+  expect(await reminder()).toMatchObject({ remindAt: { date: '2030-01-07T09:00:00.000Z' } });
+  const dueAt = { date: '2030-01-20T00:00:00.000Z', hasTime: false };
+  await ann.update('TASK', entityId, set('milestone', true), set('dueAt', dueAt));
+  expect(await reminder()).toMatchObject({
+    type: 'TASK_DUE',
+    remindBeforeAtTime: '09:00',
+    remindAt: { date: '2030-01-17T09:00:00.000Z' },
+  });
 });
