@@ -4,7 +4,7 @@ import { groupDefaults } from '../shared/protocol/fields/group';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { ann, bob, service } from './test_people';
-import { type Json, list, set } from './test_service';
+import { type Json, list, set, type TestClient } from './test_service';
 
 const createPaper = (name: string): Promise<string> => ann.create('PAPER', { name, visibility: 'PRIVATE' });
 const done = { status: 200 };
@@ -214,6 +214,30 @@ test('a map is copied with its lines and categories, and without its comments', 
     relationship: { sourceId: newRoot, targetId: newNode },
     category: { categoryMembers: [newNode] },
   });
+});
+
+test('only an admin ends capture mode, and a copy of the map has no idea that is hidden from its maker', async () => {
+  const cat = await service.signUp('cat');
+  const paperId = await ann.createMap('Trip');
+  for (const name of ['bob', 'cat']) await ann.invite('PAPER', paperId, name);
+  const root = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip' });
+  const hidden = await cat.createBranch({ paperId, parentId: root, text: 'Of Cat' });
+  const answer = await ann.createBranch({ paperId, parentId: hidden, text: 'To Cat' });
+  await ann.createBranch({ paperId, parentId: answer, text: 'To Cat, too' });
+  const own = await bob.createBranch({ paperId, parentId: root, text: 'Of Bob' });
+  await bob.create('PAPER_ITEM', { paperId, type: 'category', text: 'Ours', categoryMembers: [own, hidden] });
+  await ann.update('PAPER', paperId, set('captureMode', true));
+  expect(await bob.update('PAPER', paperId, set('captureMode', false))).toMatchObject({ status: 403 });
+  expect(await bob.update('PAPER', paperId, set('themeId', 'radial'), set('captureMode', false))).toMatchObject(done);
+  expect((await ann.entity('papers', paperId)).body['paper']).toMatchObject({ themeId: 'radial', captureMode: true });
+  const copyFor = async (client: TestClient): Promise<string[]> => {
+    const destinationPaperId = await client.createMap('Copy');
+    await client.send('IMPORT_PAPER_INTO_PAPER', { destinationPaperId, sourcePaperId: paperId });
+    const items = list((await client.entity('papers', destinationPaperId)).body['paperItems']);
+    return items.map(({ text, categoryMembers }) => `${String(text)} ${list(categoryMembers).length}`).toSorted();
+  };
+  expect(await copyFor(bob)).toEqual(['Of Bob 0', 'Ours 1', 'Trip 0']);
+  expect(await copyFor(ann)).toHaveLength(6);
 });
 
 test('a whiteboard is copied with its files, but without those of comments, also of deleted ones', async () => {

@@ -210,6 +210,9 @@ export function requireBoardChange(
 export const mayChangeRoles = (board: Held<BoardKind>, userId: string): boolean =>
   memberRight(board, 'update/permissionGroup', userId).value === 'YES';
 
+export const mayEndCaptureMode = (map: Held<'PAPER'>, userId: string): boolean =>
+  rightOn(map, 'update/captureMode', userId).value === 'YES';
+
 type MemberDeed = 'add' | 'remove' | 'update' | 'update/permissionGroup';
 const memberRight = (board: Held<BoardKind>, path: MemberDeed, userId: string): PermissionResult =>
   rightOn(board, `update/members/${path}`, userId);

@@ -3,7 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { openDialog } from '../../base/overlay/dialog';
 import { Onboarding } from '../onboarding/onboarding';
 import { MapStyleChooser } from './header/style_chooser';
-import { canChangeView, styleEntries } from './header/styles';
+import { choiceOf, styleEntries } from './header/styles';
 import type { PaperView } from './paper';
 
 interface Question {
@@ -67,8 +67,8 @@ export function askToCleanUp(map: PaperView): void {
 export function guardStyleChanges(map: PaperView): void {
   const { model } = map;
   map.listenTo(model, 'stylechooser:styleButtonClicked', (id) => {
-    const styleId = styleEntries().find(({ buttonId }) => buttonId === id)?.styleId;
-    if (!styleId || !canChangeView(map)) return;
+    const entry = styleEntries().find(({ buttonId }) => buttonId === id);
+    if (!entry || choiceOf(map, entry).isDisabled) return;
     const question = {
       title: i18n.getSingular('Are you sure you want to change views?'),
       text: i18n.getSingular(
@@ -79,7 +79,7 @@ export function guardStyleChanges(map: PaperView): void {
       isRisky: true,
     };
     ask(map, question, () => {
-      model.trigger('setStyle', styleId);
+      model.trigger('setStyle', entry.styleId);
       map.focus();
     });
   });

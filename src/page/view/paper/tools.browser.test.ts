@@ -244,6 +244,15 @@ test.each(['speed', 'box'])(
   },
 );
 
+test('in capture mode members choose among the trees: any other map would end it for everybody', async () => {
+  const { map } = await openMap({ captureMode: true }, 'DEFAULT');
+  const closed = new StyleChooser(map).render().el.querySelectorAll(':disabled');
+  expect([...closed].map(({ id }) => id)).toEqual(['organic', 'radial', 'capture'].map((id) => `${id}-style-button`));
+  map.model.trigger('stylechooser:styleButtonClicked', 'line-style-button');
+  await page.getByRole('button', { name: 'Yes, change' }).click();
+  await expect.poll(() => [map.model.getThemeId(), map.model.get('captureMode')]).toEqual(['line', true]);
+});
+
 test("switching voting off takes the visitors' vote along, in one update", async () => {
   const { screen, map } = await openMap({
     voting: true,

@@ -23,6 +23,7 @@ import {
   homeId,
   homeOf,
   isContent,
+  mayEndCaptureMode,
   requireBoardChange,
   requireContentChange,
   requireMove,
@@ -143,9 +144,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   const standing =
     one.kind === 'PROJECT_BOARD_ITEM'
       ? keptStill(work, one.entity, present)
-      : one.kind === 'USER'
-        ? present.filter((patch) => !isFormerLook(one.entity, patch))
-        : present;
+      : present.filter((patch) => !isFormerLook(one, patch) && !endsModeAlong(one, patch, present, work.actor.userId));
   const judged = withoutInvited(work, requireChange(work, one, standing));
   if (patches.length > 0 && standing.length === 0) return;
   // It has come back with what it hangs on.
@@ -162,12 +161,19 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
 }
 
 /** A computer that was cut off tells late how far its person had read a chat by then. They may have read on elsewhere. */
-function isFormerLook({ discussions }: Entity<'USER'>, { path, value, _p0 }: Patch): boolean {
+function isFormerLook({ kind, entity }: Held, { path, value, _p0 }: Patch): boolean {
   const [, attribute, key = '', name] = path.split('/');
-  if (attribute !== 'discussions' || name !== 'lastSeenDiscussionMessageCreatedAt') return false;
-  const seenAt = discussions[String(_p0?.matchKey ?? key)]?.lastSeenDiscussionMessageCreatedAt;
+  if (kind !== 'USER' || attribute !== 'discussions' || name !== 'lastSeenDiscussionMessageCreatedAt') return false;
+  const seenAt = entity.discussions[String(_p0?.matchKey ?? key)]?.lastSeenDiscussionMessageCreatedAt;
   return typeof value === 'string' && !!seenAt && value < seenAt;
 }
+
+/** Another style may end the capture mode along with it. Whoever may not end that, and could not know so yet, gets the style alone. */
+const endsModeAlong = (one: Held, patch: Patch, all: readonly Patch[], userId: string): boolean =>
+  one.kind === 'PAPER' &&
+  attributeOf(patch) === 'captureMode' &&
+  all.some((other) => attributeOf(other) === 'themeId') &&
+  !mayEndCaptureMode(one, userId);
 
 const saysSomething = (patch: Patch): boolean => /^(?:comments|reactions)$/.test(attributeOf(patch));
 

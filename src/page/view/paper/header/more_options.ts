@@ -23,7 +23,7 @@ import { askToCleanUp } from '../style_change';
 import { toggleLiveShare } from './live_share';
 import { showPopover } from './popover';
 import { StyleChooser } from './style_chooser';
-import { canChangeView, faceOf } from './styles';
+import { faceOf } from './styles';
 
 /** How the map looks and behaves, for oneself and for everybody. */
 export class MoreOptions extends View {
@@ -88,7 +88,7 @@ export class MoreOptions extends View {
           icon: 'display',
           label: i18n.getSingular('Map style'),
           end: html`<i class="icon-chevron-right"></i>`,
-          isDisabled: !canChangeView(map),
+          isDisabled: !mayArrange,
           run: () => this.#turn(true),
         }),
       map.may('update/boardFontFamily') && drawFontRow(this, model, entityManager),
@@ -204,13 +204,14 @@ export class MoreOptions extends View {
     const meeting = (type: 'ZOOM' | 'JITSI', label: string): TemplateResult | undefined =>
       startMeeting && drawActionRow({ icon: 'video', label, run: this.#leaving(() => startMeeting(type)) });
     return [
-      !model.isOrganicTheme() &&
-        !model.isRadialTheme() &&
+      (isSolo || !(model.isOrganicTheme() || model.isRadialTheme())) &&
         drawSwitchRow({
           id: 'capture-mode',
           icon: 'hide',
           label: i18n.getSingular('Brainstorm Solo mode'),
-          note: i18n.getSingular('Members see only their own ideas'),
+          note: model.isUserAdmin(entityManager.user?.id)
+            ? i18n.getSingular('Members see only their own ideas')
+            : i18n.getSingular('Only admins can turn this on or off'),
           isOn: isSolo,
           isDisabled: !map.may('update/captureMode'),
           run: () => model.updateProperty(entityManager, 'captureMode', !isSolo),

@@ -1,20 +1,22 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { View } from '../../../base/halvoran/view';
 import { Dialog } from '../../../base/overlay/dialog';
+import type { MenuItem } from '../../../kit/menu';
 import type { PaperView } from '../paper';
 import { drawStyleArt } from './style_art';
-import { activeStyleId, canChangeView, faceEntries, type StyleEntry, styleEntries } from './styles';
+import { activeStyleId, choiceOf, faceEntries, type StyleEntry, styleEntries } from './styles';
 
 function drawStyleButton(
   { buttonId, styleId, label }: StyleEntry,
-  { isActive = false, isDisabled = false },
+  { isActive = false, isDisabled = false, title }: Pick<MenuItem, 'isActive' | 'isDisabled' | 'title'>,
   choose: () => void,
 ): TemplateResult {
   return html`<button
     type="button"
     id=${buttonId}
     class="style-button ${isActive ? 'active' : ''} ${isDisabled ? 'disabled' : ''}"
+    title=${title ?? nothing}
     aria-current=${isActive}
     ?disabled=${isDisabled}
     @click=${() => isActive || choose()}
@@ -34,9 +36,9 @@ export class StyleChooser extends View {
 
   protected override template(): TemplateResult {
     const { model } = this.map;
-    const [active, isDisabled] = [activeStyleId(model), !canChangeView(this.map)];
+    const active = activeStyleId(model);
     return html`${styleEntries().map((entry) =>
-      drawStyleButton(entry, { isActive: entry.styleId === active, isDisabled }, () =>
+      drawStyleButton(entry, { isActive: entry.styleId === active, ...choiceOf(this.map, entry) }, () =>
         model.trigger('stylechooser:styleButtonClicked', entry.buttonId),
       ),
     )}`;

@@ -1,6 +1,7 @@
 import { i18n } from '../../../../shared/i18n/current';
 import type { StyleId } from '../../../../shared/protocol/map_styles';
 import type { Paper } from '../../../model/paper';
+import type { MenuItem } from '../../../kit/menu';
 import type { PaperView } from '../paper';
 
 /** The four faces of a map. */
@@ -51,5 +52,10 @@ export function activeStyleId(map: Paper): StyleId | undefined {
   return (own ?? entries.find(({ face }) => face === faceOf(map)))?.styleId;
 }
 
-export const canChangeView = (map: PaperView): boolean =>
-  map.may('paperItem/update') && (!map.model.get('captureMode') || map.may('update/captureMode'));
+/** Whether the map can be switched to it, and why not where nothing else says so. */
+export function choiceOf(map: PaperView, { face }: StyleEntry): Pick<MenuItem, 'isDisabled' | 'title'> {
+  // Only trees have this mode: any other face ends it for everybody.
+  if (face === 'speed' || !map.model.get('captureMode') || map.may('update/captureMode'))
+    return { isDisabled: !map.may('paperItem/update') };
+  return { isDisabled: true, title: i18n.getSingular('Only admins can choose this in Brainstorm Solo mode') };
+}

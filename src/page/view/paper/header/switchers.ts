@@ -6,7 +6,7 @@ import { drawTool } from '../../common/tool_button';
 import type { PaperView } from '../paper';
 import { showPopover } from './popover';
 import { StyleChooser } from './style_chooser';
-import { canChangeView, faceEntries, faceIcons, faceOf } from './styles';
+import { choiceOf, faceEntries, faceIcons, faceOf } from './styles';
 
 export function drawPaperViewSwitcher(map: PaperView): TemplateResult {
   const { model } = map;
@@ -14,12 +14,12 @@ export function drawPaperViewSwitcher(map: PaperView): TemplateResult {
   const label = i18n.getSingular('View as');
   const open = ({ currentTarget: button }: Event): void => {
     if (!(button instanceof HTMLElement)) return;
-    const entries = faceEntries().map(({ face, buttonId, label: name }) => ({
-      label: name,
-      icon: faceIcons[face],
-      isActive: face === present,
-      isDisabled: face !== present && !canChangeView(map),
-      run: () => face !== present && model.trigger('stylechooser:styleButtonClicked', buttonId),
+    const entries = faceEntries().map((entry) => ({
+      label: entry.label,
+      icon: faceIcons[entry.face],
+      isActive: entry.face === present,
+      ...(entry.face !== present && choiceOf(map, entry)),
+      run: () => entry.face !== present && model.trigger('stylechooser:styleButtonClicked', entry.buttonId),
     }));
     openMenu(button, entries, { label, gap: 10 });
   };
@@ -52,7 +52,7 @@ export function drawPaperDisplayOptions(map: PaperView): TemplateResult {
   const showStyles = (anchor: HTMLElement): void =>
     showPopover(map, 'styles', { anchor, label }, () => new StyleChooser(map));
   const showMore = (anchor: HTMLElement): unknown => map.model.trigger('subheader:moreButtonClicked', anchor);
-  return html`${canChangeView(map) ? drawTool('display', label, showStyles, { className: 'styles' }) : nothing}
+  return html`${map.may('paperItem/update') ? drawTool('display', label, showStyles, { className: 'styles' }) : nothing}
     <span id="paper-more-bar-wrapper" class="tray-part">
       ${drawTool('sliders', i18n.getSingular('Map options'), showMore, { className: 'more-bar' })}
     </span>`;

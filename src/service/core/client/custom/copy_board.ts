@@ -1,4 +1,5 @@
 import { filesOfContent } from '../../../../shared/derive/project_board_item';
+import { groupBy } from '../../../../shared/group_by';
 import type { EntityKind } from '../../../../shared/protocol/kinds';
 import type { TaskImport } from '../../../../shared/protocol/message';
 import { limits } from '../../../../shared/protocol/limits';
@@ -140,18 +141,22 @@ function copyProject(
   }
 }
 
+/** The items of the map without the ideas that are hidden from somebody. What hangs on a hidden branch stays with it. */
+function itemsFor(work: Work, paperId: string, userId: string): Entity<'PAPER_ITEM'>[] {
+  const paper = work.require('PAPER', paperId);
+  const items = work.linked('PAPER_ITEM.paperId', paperId);
+  const hidden = new Set<string | null>();
+  // A map is of no use without its central idea.
+  for (const item of items) if (item.type !== 'mainidea' && isHiddenIdea(paper, item, userId)) hidden.add(item._id);
+  if (!hidden.size) return items;
+  const below = groupBy(items, ({ parentId }) => parentId);
+  // It comes to those that are added meanwhile, too.
+  for (const id of hidden) for (const { _id } of below.get(id) ?? []) hidden.add(_id);
+  return items.filter(({ _id }) => !hidden.has(_id));
+}
+
 function copyPaper(work: Work, copier: Copier, sourceId: string, paperId: string): void {
-  const source = work.require('PAPER', sourceId);
-  const stored = work.linked('PAPER_ITEM.paperId', sourceId);
-  const isHidden = (item: Entity<'PAPER_ITEM'>): boolean =>
-    item.type !== 'mainidea' && isHiddenIdea(source, item, work.actor.userId);
-  const hidden = new Set<string | null>(stored.filter(isHidden).map(({ _id }) => _id));
-  // What hangs on a hidden branch stays with it.
-  for (let size = 0; size < hidden.size;) {
-    size = hidden.size;
-    for (const { _id, parentId } of stored) if (hidden.has(parentId)) hidden.add(_id);
-  }
-  const all = stored.filter(({ _id }) => !hidden.has(_id));
+  const all = itemsFor(work, sourceId, work.actor.userId);
   const ids = new Set<string | null>(all.map(({ _id }) => _id));
   // What once was tied to things that have gone to another map ties nothing here.
   const items = all.filter(({ type, sourceId: from, targetId: to, categoryMembers }) => {
