@@ -218,7 +218,7 @@ test('Each undo and redo brings all places back', async () => {
         .models.map(({ id, attributes: { parentId, position, width } }) => [id, [parentId, position, width]]),
     );
   await settled();
-  undoManager.enable();
+  undoManager.enable(null);
   const known = [places()];
   for (const [index, { run }] of gestures.entries()) {
     const board = boards[index];
@@ -309,7 +309,7 @@ test('Each undo and redo counts from where somebody else has pulled the corners 
     for (const section of sections.filter((item) => item.get('type') === 'section')) await pullCorner(section);
   };
   await settled();
-  undoManager.enable();
+  undoManager.enable(null);
   const before = seen();
   boards.forEach((board, at) => steps[at]?.run(board));
   const after = seen();
@@ -339,7 +339,7 @@ test('Each undo and redo counts from where somebody else has pulled the corners 
 test('What has come into a section stays where it is when its corner is pulled, and when that is undone', async () => {
   const { edits, section, held, all, pull, seenAt } = openBoard();
   const { undoManager } = session.entityManager;
-  undoManager.enable();
+  undoManager.enable(null);
   const places = (): Point[] =>
     [section, held, ...all.filterByIds(ids).models].map(({ attributes }) => seenAt(attributes));
   const ids: string[] = [];
@@ -434,7 +434,7 @@ test('What a redo moves besides goes back when somebody else has deleted its bra
   const from = other.get('relative');
   const placesAround = () => [{ paperItemId: other.id, relative: { x: 200, y: 160 }, from }];
   await settled();
-  entityManager.undoManager.enable();
+  entityManager.undoManager.enable(null);
   inOneStep({ model, entityManager, placesAround }, (step) => step.update(branch, { relative: { x: 200, y: 90 } }));
   await turn('undo');
   let redone: Promise<void> | undefined;

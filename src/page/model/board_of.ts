@@ -19,3 +19,11 @@ export function boardOf(
     return store.getCollection('PROJECT').get(entity.attributes.projectId);
   return entity instanceof Project || entity instanceof Paper || entity instanceof ProjectBoard ? entity : undefined;
 }
+
+/** The id of that board, which need not be held here. */
+export function boardIdOf(entity: AnyEntity): string | null {
+  if (entity instanceof PaperItem) return entity.get('paperId');
+  if (entity instanceof ProjectBoardItem) return entity.get('projectBoardId');
+  const isOnTaskBoard = entity instanceof Task || entity instanceof Group || entity instanceof Dependency;
+  return isOnTaskBoard ? entity.attributes.projectId : entity.id;
+}

@@ -52,7 +52,7 @@ export class Edits {
     const { id } = board;
     this.#onScreen = { kind, id };
     entityManager.undoManager.disable();
-    if (kind !== 'PROJECT') entityManager.undoManager.enable();
+    if (kind !== 'PROJECT') entityManager.undoManager.enable(null);
     if (board.loaded) return `shows ${kind} ${id}`;
     entityManager.retrieveEntity({
       type: kind,

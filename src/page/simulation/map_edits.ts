@@ -99,7 +99,7 @@ export function emptyCategory(context: EditContext): string[] {
   const { id: paperId } = paper;
   create(context, 'PAPER_ITEM', { type: 'category', paperId, categoryMembers: members.map(({ id }) => id) });
   const before = items.filterByPaperId(paperId).models.map(({ id }) => id);
-  undoManager.enable();
+  undoManager.enable(null);
   const batchId = entityManager.beginBatch();
   entityManager.compound(() =>
     settle(() => {

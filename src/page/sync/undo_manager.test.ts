@@ -132,7 +132,7 @@ describe('undo and redo', () => {
     entityManager.user = entityManager.getCollection('USER').get(body.user._id);
     outbound.setUser({ id: body.user._id });
     outbound.start();
-    entityManager.undoManager.enable();
+    entityManager.undoManager.enable(null);
     states.length = 0;
     Events.on('undo_manager/undo_state', (state) => void states.push(state), states);
   });
@@ -254,7 +254,7 @@ describe('undo and redo', () => {
     expect(await namesAtService()).toEqual(['a3', 'b']);
     // As on the way to another map: nothing may be undone there that nobody sees.
     entityManager.undoManager.disable();
-    entityManager.undoManager.enable();
+    entityManager.undoManager.enable(null);
     expect(states.at(-1)).toEqual({ undo: false, redo: false });
   });
 

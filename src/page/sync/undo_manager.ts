@@ -14,7 +14,7 @@ import { hasOpenDialogs } from '../base/overlay/modal';
 import { removeToast, showToast } from '../base/overlay/toast';
 import { letterOf } from '../base/shell/letter_of';
 import type { AnyEntity, EntityStore } from '../collection/entities';
-import { boardOf } from '../model/board_of';
+import { boardIdOf, boardOf } from '../model/board_of';
 import { PaperItem } from '../model/paper_item';
 import { hasPaperItemPermission, hasProjectBoardItemPermission } from '../model/permissions/permissions';
 import { ProjectBoardItem } from '../model/project_board_item';
@@ -24,6 +24,8 @@ import { inversePatches, yielding } from './undo_manager_inverse';
 interface RecordOf<Change> {
   id: string;
   type: EntityKind;
+  /** The board on which it stood when it was changed, or that it is. */
+  boardId: string | null;
   /** Restores the state before the change. */
   before: Change;
   /** Repeats the change. */
@@ -57,7 +59,7 @@ const requestPauseMs = 250;
 
 const restoration: readonly Patch[] = [updatePatch('deleted', false)];
 
-/** Keeps the steps that can be undone on maps and whiteboards, while it is switched on. */
+/** Keeps the steps that can be undone on the map or whiteboard on screen, while it is switched on. */
 export class UndoManager implements UndoRecorder {
   readonly undoStack: Step[] = [];
   readonly redoStack: Step[] = [];
@@ -70,9 +72,8 @@ export class UndoManager implements UndoRecorder {
   readonly #stash = new Map<string, Stashed>();
   readonly #onKeys = throttle((direction: Direction) => this.#start(direction), keyPauseMs);
   #depth = 0;
-  #isEnabled = false;
-  /** On the screen. A file that arrives on a board that the person has left is no step of this one. */
-  #boardId: string | undefined;
+  /** Whose steps are kept; nothing while it is switched off. */
+  #boardId: string | null | undefined;
 
   constructor({ entityManager }: { entityManager: EntityStore }) {
     if (!entityManager) throw new Error('entity manager is required');
@@ -101,26 +102,25 @@ export class UndoManager implements UndoRecorder {
   }
 
   isEnabled(): boolean {
-    return this.#isEnabled;
+    return this.#boardId !== undefined;
   }
 
-  setEnabled(isEnabled: boolean): void {
-    if (isEnabled) this.enable();
-    else this.disable();
-  }
-
-  enable(boardId?: string): void {
+  /**
+   * For the board on screen. What is done to others meanwhile, as by a file that arrives there late, is no step: nobody would see it
+   * taken back. Where there is no screen, null stands for all boards.
+   */
+  enable(boardId: string | null): void {
+    if (boardId === this.#boardId) return;
+    this.disable();
     this.#boardId = boardId;
-    if (this.#isEnabled) return;
-    this.#isEnabled = true;
     pageDocument()?.addEventListener('keydown', this.onKeyDown);
     this.updateStates();
   }
 
   /** Forgets the steps, too: they belong to what was on screen. */
   disable(): void {
-    if (!this.#isEnabled) return;
-    this.#isEnabled = false;
+    if (!this.isEnabled()) return;
+    this.#boardId = undefined;
     pageDocument()?.removeEventListener('keydown', this.onKeyDown);
     this.clear();
   }
@@ -152,12 +152,12 @@ export class UndoManager implements UndoRecorder {
 
   /** Until its `endEdit`, all changes belong to one step. */
   beginEdit(): void {
-    if (!this.#isEnabled) return;
+    if (!this.isEnabled()) return;
     if (this.#depth++ === 0) this.currentEdit = [];
   }
 
   endEdit(): void {
-    if (!this.#isEnabled) return;
+    if (!this.isEnabled()) return;
     if (this.#depth === 0) {
       console.error('UM: Transaction end edit out of sync');
       return;
@@ -165,23 +165,17 @@ export class UndoManager implements UndoRecorder {
     if (--this.#depth > 0) return;
     const step = this.currentEdit;
     this.currentEdit = undefined;
-    if (step?.some((record) => this.#isHere(record))) {
+    // What a step has done elsewhere besides, such as the way back of a new link, goes with it.
+    if (step?.some(({ boardId }) => this.#boardId === null || boardId === this.#boardId)) {
       this.undoStack.push(step);
       this.redoStack.length = 0;
     }
     this.updateStates();
   }
 
-  #isHere(record: Step[number]): boolean {
-    if (!this.#boardId || 'customMessage' in record) return true;
-    const entity = this.#stash.get(record.id)?.entity ?? this.#entityManager.getCollection(record.type).get(record.id);
-    const board = entity && boardOf(this.#entityManager, entity);
-    return !board || board.id === this.#boardId;
-  }
-
   /** Must be called while the entity still holds its values from before the edit. */
   addEdit(type: 'CREATE_ENTITY' | 'UPDATE_ENTITY', entity: AnyEntity, patches: readonly Patch[]): void {
-    if (!this.#isEnabled) return;
+    if (!this.isEnabled()) return;
     this.beginEdit();
     const records =
       type === 'CREATE_ENTITY'
@@ -198,7 +192,8 @@ export class UndoManager implements UndoRecorder {
     after: ClientMessageData[M],
   ): void {
     const [back, again] = [movedFrom(before, after), movedFrom(after, before)];
-    const record = { id: before.paperId, type: 'PAPER', customMessage, before: back, after: again };
+    const { paperId: id } = before;
+    const record = { id, type: 'PAPER', boardId: id, customMessage, before: back, after: again };
     this.currentEdit?.push(record as PlacesUndoRecord);
   }
 
@@ -213,7 +208,7 @@ export class UndoManager implements UndoRecorder {
   /** The service tells of a deletion. One from elsewhere can't be reversed here. */
   maybeUpdateUndoEntities(entityId: string, version: number | undefined, isRemote: boolean): void {
     const stashed = this.#stash.get(entityId);
-    if (!this.#isEnabled || !stashed) return;
+    if (!this.isEnabled() || !stashed) return;
     console.log('UM: Process delete message', { version, entityId, isRemote });
     // What went along with an element deleted here is told like a change from elsewhere.
     if (isRemote && !stashed.isDeletedHere) this.#stash.delete(entityId);
@@ -263,6 +258,7 @@ export class UndoManager implements UndoRecorder {
     return {
       id: entity.id,
       type: entity.getEntityType(),
+      boardId: boardIdOf(entity),
       before: clone(yielding(changed, inverse).map(measured)),
       after: clone(yielding(undone, patches).map(measured)),
     };

@@ -122,7 +122,7 @@ export interface BusEvents {
   'api/401': [response?: ApiResult];
   'api/403': [response: ApiResult];
   'api/messages/404': [response: ApiResult];
-  'undo_manager/enable': [boardId?: string];
+  'undo_manager/enable': [boardId: string];
   'undo_manager/disable': [];
   'undo_manager/beginEdit': [];
   'undo_manager/endEdit': [];

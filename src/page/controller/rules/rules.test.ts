@@ -402,7 +402,7 @@ describe('a deletion on a map or a whiteboard', () => {
     hold('PAPER', { _id: 'm' });
     const [a, b] = ['a', 'b'].map((_id) => hold('PAPER_ITEM', { _id, type: 'node', paperId: 'm' })) as AnyEntity[];
     hold('PAPER_ITEM', { _id: 'c', type: 'category', paperId: 'm', categoryMembers: ['a', 'b'] });
-    entityManager.undoManager.enable();
+    entityManager.undoManager.enable('m');
     entityManager.compound(() =>
       settle(() => {
         for (const item of [a, b]) if (item) edit(item, updatePatch('deleted', true));

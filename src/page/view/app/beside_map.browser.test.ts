@@ -261,6 +261,24 @@ test('a board that somebody archives offers no undo, and has it again once it is
   expect(undoManager.hasUndo()).toBe(true);
 });
 
+test('what arrives on a map that one has left is no step of the next one, but a move between both is', async () => {
+  const { screen, bench, map } = await openWindow();
+  const { entityManager } = map;
+  const shed = screen.aBranch(screen.aMap().idea, 'Shed');
+  shed.updateProperty(entityManager, 'sticker', 'star');
+  expect(entityManager.undoManager.hasUndo()).toBe(false);
+
+  const { id } = screen.aTask();
+  shed.addTask(entityManager, id);
+  entityManager.compound(() => {
+    bench.addTask(entityManager, id);
+    shed.removeTask(entityManager, id);
+  });
+  Events.trigger('undo_manager/undo');
+  await vi.waitFor(() => expect([bench, shed].map((item) => item.getTaskIds())).toEqual([[], [id]]));
+  expect(shed.get('sticker')).toBe('star');
+});
+
 test('whoever makes a category in the task board beside the map stays there, where undo leaves the map alone', async () => {
   const { screen, bench, map } = await openWindow();
   const { entityManager } = map;

@@ -1,6 +1,7 @@
 import type { EntityTab } from '../../base/entity_tab';
 import { onScreen, tellOnScreen } from '../../base/on_screen';
 import type { AnyEntity } from '../../collection/entities';
+import { boardIdOf } from '../../model/board_of';
 import type { App } from './app';
 import { Sidebar } from './companion_sidebar';
 import { EdgePanel } from './edge_panel';
@@ -79,8 +80,3 @@ export class Companion {
     this.#sidebar = undefined;
   }
 }
-
-const boardIdOf = ({ attributes }: AnyEntity): string | undefined => {
-  if ('paperId' in attributes && attributes.paperId) return attributes.paperId;
-  return 'projectBoardId' in attributes ? (attributes.projectBoardId ?? undefined) : undefined;
-};

@@ -253,7 +253,7 @@ export class ContentRouter {
       reportFailure(`The screen "${typeId}" could not be shown`, error);
       showFailure();
     }
-    if (screen.hasUndo) Events.trigger('undo_manager/enable', model?.id);
+    if (screen.hasUndo && model) Events.trigger('undo_manager/enable', model.id);
   }
 
   /** In place of a screen. Whoever was invited to what can't be shown can leave it all the same. */

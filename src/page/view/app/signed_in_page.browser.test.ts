@@ -25,8 +25,9 @@ test('a round of changes tells where it came from and which attributes it touche
 
 test('an edit of a branch is undone on the entities of a screen', async () => {
   const screen = await startScreen();
-  const branch = screen.aBranch(screen.aMap().idea, 'Food');
-  Events.trigger('undo_manager/enable');
+  const { paper, idea } = screen.aMap();
+  const branch = screen.aBranch(idea, 'Food');
+  Events.trigger('undo_manager/enable', paper.id);
   screen.entityManager.updateEntity({
     entity: branch,
     patches: new PatchBuilder().update('text', 'Cake').getPatches(),

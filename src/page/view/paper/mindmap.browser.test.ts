@@ -214,7 +214,7 @@ test('a fold tells what it hides, takes it out of the selection, and is one step
   const twig = add(add(one, 'Bough'), 'Twig');
   add(two, 'Leaf');
   zoomOut(map, idea);
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   map.selectionHandler.selectModel(twig, {});
   map.folds.collapseItem(idea);
   expect(shown(map)).toEqual(['Garden', 'One', 'Two']);
@@ -292,7 +292,7 @@ test('a deleted branch takes along what hangs on it, the selection goes back, an
   const paperId = map.model.id;
   const line = screen.put('PAPER_ITEM', { type: 'relationship', paperId, sourceId: twig.id, targetId: idea.id });
   const category = screen.put('PAPER_ITEM', { type: 'category', paperId, categoryMembers: [twig.id] });
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   map.selectionHandler.selectModel(one);
   one.updateProperty(entityManager, 'deleted', true);
   expect([twig, line, category].map(({ id }) => map.paperItems.has(id))).toEqual([false, false, false]);

@@ -33,7 +33,7 @@ async function openParty(role?: Parameters<TestScreen['aMap']>[1]) {
   const items = { idea, food, guests, music, soup, bread, cake, ann, gift, card };
   const map = screen.show(new RadialView({ model: paper, entityManager }));
   await vi.waitUntil(() => map.modelLoaded);
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   map.focus();
   const nodeOf = (item: PaperItem): RingNode => {
     map.flushLayout();

@@ -156,7 +156,7 @@ test('a clean-up is one message and one step of undo', async () => {
   const bent = add(idea, 'Shelves', { relative: { x: 700, y: 400 }, controlPoints: [{ x: 50, y: 90 }] });
   add(idea, 'Books', { relative: { x: 300, y: -500 } });
   const before = { place: bent.getPosition(), bends: bent.get('controlPoints') };
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   Events.trigger('paper:cleanUp');
   expect(screen.sent.map(({ type }) => type).filter((type) => type !== 'UPDATE_ENTITY')).toEqual(['UPDATE_LAYOUT']);
   expect(bent.getPosition()).not.toEqual(before.place);
@@ -188,7 +188,7 @@ test('a clean-up leaves no floating idea under a branch, but for a picture behin
     const [box, branch] = [map.getBoundsForModel(note), map.getBoundsForModel(shelves)];
     return !box || !branch || overlaps(box, branch);
   };
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   expect(isCovered()).toBe(false);
   Events.trigger('paper:cleanUp');
   map.runLayout({ animate: false });

@@ -166,7 +166,7 @@ test('The file dialog refuses pictures, takes the first of several files and add
 test('A photo as the cover of a floating idea scales it and takes its sticker off, in one step', async () => {
   const { screen, entityManager } = await start();
   const model = screen.put('PAPER_ITEM', { type: 'floatingidea', paperId: screen.aMap().paper.id, sticker: 'star' });
-  entityManager.undoManager.enable();
+  entityManager.undoManager.enable(model.get('paperId'));
   const urls = { thumb: 'http://photos.test/t', regular: 'http://photos.test/r', small: '', full: '', raw: '' };
   const user = { first_name: '', last_name: '', links: { html: '' } };
   const search = screen.show(new CreateUnsplashEntity({ entityManager, model, makeNodeCover: true }));

@@ -17,7 +17,7 @@ export function showBoard(screen: TestScreen, model: Board, zoom = 1): { host: P
   const host = screen.show(new ProjectBoard({ model, entityManager }));
   const { canvas } = host;
   if (!canvas) throw new Error('The whiteboard is not shown');
-  entityManager.undoManager.enable();
+  entityManager.undoManager.enable(model.id);
   canvas.scroller.setScrollerValues({ left: 0, top: 0, zoom });
   canvas.focus();
   return { host, canvas };

@@ -97,8 +97,8 @@ test.each([
   await withCtrl('x');
   map.remove();
   if (!moves) screen.changeElsewhere(map.model, { deleted: true });
-  undoManager.clear();
   const { paper, idea } = screen.aMap({ name: 'Shed', themeId: 'box' });
+  undoManager.enable(paper.id);
   const other = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
   await vi.waitUntil(() => other.modelLoaded);
   other.selectionHandler.selectModel(idea);

@@ -33,7 +33,7 @@ async function openTidyMap() {
   }
   map.commands.runLocalCleanup?.();
   map.flushLayout();
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   map.focus();
   const itemOf = (name: string): PaperItem => items.get(name) ?? idea;
   const nodeOf = (name: string) => {
@@ -165,7 +165,7 @@ test.each<[what: string, name: string, values: ItemValues, before: string[]]>([
     const boxShape = text === 'Fence' && before.length ? 'rounded' : null;
     screen.aBranch(idea, text, { relative: { x: 270, y: 112 * index - 106 }, boxShape });
   }
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   const travel = travelOn(map);
   const underBoxes = (): string[] => {
     map.runLayout({ animate: false });

@@ -66,7 +66,7 @@ export async function openGarden(...given: Parameters<typeof openMap>) {
   const books = add(idea, 'Books', { relative: { x: -260, y: 0 } });
   const { width, height } = map.scroller.size;
   map.setScrollerValues({ left: 100 - width / 2, top: -height / 2, zoom: 1 });
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   map.focus();
   const { undoManager } = screen.entityManager;
   const nodeOf = (item: PaperItem): LayoutTreeNode => {

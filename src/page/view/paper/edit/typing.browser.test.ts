@@ -19,7 +19,7 @@ test('typing on a category loses no letter of its new name', async () => {
 
 test.each(['box', 'organic'])('typing without a pause loses no letter in the style "%s"', async (themeId) => {
   const { map, idea, screen } = await openMap({ themeId });
-  Events.trigger('undo_manager/enable');
+  Events.trigger('undo_manager/enable', map.model.id);
   map.selectionHandler.selectModel(idea);
   map.focus();
   await hammer(['Tab', 'Shelves', 'Enter', 'Enter', 'Permit', 'Enter', 'Enter', 'Books', 'Tab', 'Old ones', 'Enter']);

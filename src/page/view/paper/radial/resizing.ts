@@ -70,6 +70,7 @@ function writeImportances(map: RadialView, [a, b]: Pair, [first, second]: readon
       entityManager.undoManager.currentEdit?.push({
         id,
         type: 'PAPER_ITEM',
+        boardId: model.id,
         before: before[at] ?? [],
         after: after[at] ?? [],
       });

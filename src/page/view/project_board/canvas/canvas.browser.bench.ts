@@ -62,7 +62,7 @@ test('A whiteboard of 5,000 notes', async () => {
   canvas.insertion.addSectionAround(scene.items.slice(0, 500));
   canvas.editing.finish();
   const { undoManager } = entityManager;
-  undoManager.enable();
+  undoManager.enable(canvas.board.id);
   canvas.edits.remove(scene.sections);
   await pause(500);
   const began = new Promise((resolve) => Events.once('undo_manager/undo_redo_start', () => resolve(performance.now())));

@@ -246,6 +246,7 @@ export class Editing {
     const record: UndoRecord = {
       id: item.id,
       type: 'PROJECT_BOARD_ITEM',
+      boardId: this.canvas.board.id,
       before: rewriting(before, now),
       after: rewriting(now, before),
     };

@@ -244,10 +244,12 @@ export class MapLinks extends TaskField {
     if (to?.getTaskIds().includes(task.id))
       return Alert.warn(i18n.getSingular('This task is already linked to the selected Branch'));
     if (to) this.#linked = this.#linked.map((item) => (item === from ? to : item));
-    settle(() => {
-      to?.addTask(entityManager, task.id);
-      from?.removeTask(entityManager, task.id);
-    });
+    settle(() =>
+      entityManager.compound(() => {
+        to?.addTask(entityManager, task.id);
+        from?.removeTask(entityManager, task.id);
+      }),
+    );
   }
 }
 
