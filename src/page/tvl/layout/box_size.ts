@@ -165,7 +165,18 @@ export function fitBox(
   const { size = 0 } = paragraphs[0]?.[0] ?? {};
   const [{ rim, list }, heightClass] = [node.room, model.getNodeHeight()];
   const isHeightSized = heightClass === 'user-h' && isSize(model.getHeight()) && list === undefined;
-  fitWidth(node, paragraphs, widthsOf(node, size, level, isOrganicMap), isOrganicMap);
+  // Whoever sizes a sticker chooses a width alone: a narrow one needs as many lines as a usual one.
+  const limits = mostHeights[rim && heightClass === 'small-h' ? 'medium-h' : heightClass];
+  const limit = limits?.[parent ? 0 : 1] ?? Infinity;
+  const plain = basicRoom(node);
+  const widths = widthsOf(node, size, level, isOrganicMap);
+  fitWidth(node, paragraphs, widths, isOrganicMap);
+  // Rather than have its name cut off by a sticker or by the picture beside it, an idea gets wider.
+  const taken = parent || isSized(node) ? 0 : node.room.left + node.room.right - plain.left - plain.right;
+  if (taken && node.label.height > limit - plain.top - plain.bottom) {
+    const usual = rim ? widths.most : widths.usual + taken;
+    fitWidth(node, paragraphs, { ...widths, usual, most: Math.max(usual, widths.most) }, isOrganicMap);
+  }
   let around = 0;
   // A single line fits into any, and a list of tasks or a sticker has an outline of its own.
   if (model.getBoxShape() === 'stadium' && list === undefined && !rim && node.label.height > 2 * size) {
@@ -179,8 +190,10 @@ export function fitBox(
     node.height = Math.max(model.getHeight(), minHeight > leastIdeaHeight ? minHeight : 0);
     return;
   }
-  const most = node.preview ? Infinity : (mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity);
-  const height = Math.min(most + (list ?? 0), Math.max(around, node.label.height + top + bottom));
+  const most = node.preview ? Infinity : limit;
+  // What stands above or below the text, such as a picture or a list of tasks, takes nothing from it.
+  const beside = top + bottom - plain.top - plain.bottom;
+  const height = Math.min(most + beside, Math.max(around, node.label.height + top + bottom));
   const framed = rim ? Math.min(most, node.label.height) / (1 - rim.top - rim.bottom) : 0;
   node.height = 2 * Math.ceil(Math.max(minHeight, height, framed) / 2);
   if (rim) {

@@ -156,6 +156,20 @@ test('a sticker grows until its text keeps off the rim', async () => {
   expect(label.height / height).toBeLessThan(0.4);
 });
 
+const aPicture = { largeUrl: widePicture, smallUrl: null };
+test.each<Partial<PaperItem['attributes']>>([
+  { sticker: 'signpost', text: 'Town festival: who does what, and when?' },
+  { sticker: 'signpost', nodeWidth: 'small-w', nodeHeight: 'small-h' },
+  { coverImage: { ...aPicture, imageAlign: 'left', imageSize: 'medium' }, nodeHeight: 'small-h' },
+  { coverImage: { ...aPicture, imageAlign: 'top', imageSize: 'medium' }, nodeHeight: 'small-h' },
+])('the look of a central idea leaves room for its whole name (%o)', async (look) => {
+  const { map, screen, idea } = await openMap({ themeId: 'speed' });
+  screen.changeElsewhere(idea, { text: 'Town festival: who does what?', nodeHeight: 'medium-h', ...look });
+  map.runLayout({ animate: false });
+  const { label, room, height } = nodeOf(map, idea);
+  expect(height - room.top - room.bottom).toBeGreaterThanOrEqual(label.height);
+});
+
 test('a fitted map shows all of a relationship that was out of sight', async () => {
   const { map, screen, idea, add } = await openMap({ themeId: 'organic' });
   const [source, target] = [add(idea, 'One', at(300, -100)), add(idea, 'Two', at(300, 100))];
