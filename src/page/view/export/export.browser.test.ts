@@ -173,24 +173,36 @@ test('Short words in a table of the outline stay whole beside sentences', async 
   expect(range.getClientRects()).toHaveLength(1);
 });
 
+/** In which column these stand, while more and more text comes above them. Columns break like pages. */
+function columnsOf(body: HTMLElement, selectors: readonly string[]): number[][] {
+  body.style.cssText = 'width: 1100px; height: 600px; columns: 2; column-fill: auto';
+  const text = document.createElement('div');
+  body.prepend(text);
+  const columns = Array.from({ length: 20 }, (_, index) => {
+    text.style.height = `${30 * index}px`;
+    return selectors.map((each) => Math.floor((body.querySelector(each)?.getBoundingClientRect().left ?? NaN) / 550));
+  });
+  text.remove();
+  return columns;
+}
+
 test('A picture stays with its branch where a page of the outline ends', async () => {
   const { map, screen, idea } = await openMap();
   const branch = screen.aBranch(idea, 'Trophy', { sticker: 'trophy', description: 'Won' });
   const body = await openOutline(map);
-  // Columns break like pages.
-  body.style.cssText = 'width: 1100px; height: 600px; columns: 2; column-fill: auto';
-  const text = document.createElement('div');
-  body.prepend(text);
-  for (let height = 0; height < 600; height += 30) {
-    text.style.height = `${height}px`;
-    const [heading, picture] = ['h2', 'img'].map((name) => body.querySelector(`#node-${branch.id} ${name}`));
-    const places = [heading, picture].map((el) => Math.floor((el?.getBoundingClientRect().left ?? NaN) / 550));
-    expect(places[0], `below ${height} px`).toBe(places[1]);
-  }
+  const columns = columnsOf(body, [`#node-${branch.id} h2`, `#node-${branch.id} img`]);
+  expect(columns.filter(([heading, picture]) => heading !== picture)).toEqual([]);
   // Long notes don't take both to the next page.
-  text.remove();
   body.querySelector(`#node-${branch.id} .branch-notes`)?.append('And again. '.repeat(2000));
   expect(body.querySelector(`#node-${branch.id}`)?.getBoundingClientRect().left).toBeLessThan(550);
+});
+
+test('A name stays with its first branch and its notes where a page of the outline ends', async () => {
+  const { map, screen, idea } = await openMap();
+  const food = screen.aBranch(screen.aBranch(idea, 'Trip'), 'Food');
+  screen.aBranch(food, 'Cake', { description: 'With cherries' });
+  const columns = columnsOf(await openOutline(map), ['.parent-branch', 'h3', 'h4', '.branch-notes']);
+  expect(columns.filter((places) => new Set(places).size > 1)).toEqual([]);
 });
 
 test('A branch is offered as PDF and picture; a refused upload is told, and the dialog is ready again', async () => {

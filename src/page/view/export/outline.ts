@@ -33,9 +33,9 @@ const styles = `
   /* A name goes to the next page where its picture has no room below it. The notes beside them may go over pages. */
   div:has(> .branch-info > .branch-image > img) > :is(h2, h3, h4, h5)::after { content: ''; display: block; height: 300px; margin-bottom: -300px }
   .branch-info { display: flow-root }
-  /* No name stands at the foot of a page with its notes on the next one, and no main branch without its first child. */
+  /* No name stands at the foot of a page with its notes, or else its first branch, on the next one. */
   .branch-reactions-wrapper:has(+ .branch-info > .branch-notes), .branch-image:has(+ .branch-notes) { break-after: avoid }
-  div:has(> .parent-branch):not(:has(.branch-notes)):has(+ div > h3) { break-inside: avoid; break-after: avoid }
+  .branches > div:not(:has(.branch-notes, .branch-image > img)):is(:has(> .parent-branch):has(+ div > h3), :has(> h3):has(+ div > h4), :has(> h4):has(+ div > h5)) { break-inside: avoid; break-after: avoid }
   .branch-image img { float: inline-start; width: 200px; max-height: 250px; object-fit: contain; margin-block-end: 20px; margin-inline-end: 20px }
   .branch-notes { display: flow-root; margin-bottom: 20px }
   .branch-notes > :first-child { margin-top: 0 }
