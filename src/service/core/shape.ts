@@ -2,7 +2,7 @@ import { type AnyCheck, flag, id, optional, readField, wrong } from '../../share
 import type { EntityKind, EntityRecord, Merged } from '../../shared/protocol/kinds';
 import { limits } from '../../shared/protocol/limits';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
-import { checksOf, textsIn } from '../../shared/protocol/shapes';
+import { checksOf, fillIn, textsIn } from '../../shared/protocol/shapes';
 import { invalid, type Refusal } from './refusal';
 import { requireFewWalks, requireRecordSize, tooLarge } from './size';
 
@@ -32,11 +32,8 @@ export function takeShape(kind: EntityKind, record: Record<string, unknown>): vo
 
 /** Fills in what was left out of a new entity because it is empty, where the service reads it without asking. */
 export function complete(kind: EntityKind, record: Record<string, unknown>): void {
-  for (const [name, check] of checksOf(kind)) {
-    if (!check.isRelied || record[name] !== undefined) continue;
-    record[name] = readField(check, undefined, false);
-    if (record[name] === wrong) throw invalid(`${kind} ${name}`);
-  }
+  const missing = fillIn(kind, record);
+  if (missing) throw invalid(`${kind} ${missing}`);
 }
 
 /** What patches make of an entity, and the patches that tell it to everybody. */

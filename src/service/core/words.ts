@@ -32,13 +32,8 @@ function textsOf(one: Held): [title: string, rest: string[]] {
 export function wordsOf(one: Held): Words | undefined {
   if (!(one.kind in searched)) return undefined;
   const { createdAt } = one.entity;
-  try {
-    const [title, rest] = textsOf(one);
-    return { title: searchable(title), rest: searchable(rest.join('\n')), createdAt };
-  } catch {
-    // Records from before they were checked may hold anything; nobody finds those, and nobody misses the others for them.
-    return { title: '', rest: '', createdAt };
-  }
+  const [title, rest] = textsOf(one);
+  return { title: searchable(title), rest: searchable(rest.join('\n')), createdAt };
 }
 
 export const wordsOfStored = (stored: StoredEntity): Words | undefined =>

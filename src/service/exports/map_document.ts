@@ -3,14 +3,13 @@ import { clockwise, fromTop } from '../../shared/derive/branch_order';
 import { plainLabel } from '../../shared/derive/label';
 import { isRightToLeft } from '../../shared/direction';
 import { textOfHtml } from '../../shared/html_text';
-import type { Entity } from '../core/entity';
+import { type Entity, parseEntity } from '../core/entity';
 import { isHiddenIdea } from '../core/sight';
 import type { StoredEntity } from '../core/storage';
 import { citation } from './citations';
 import type { Paragraph } from './docx';
 import { isAddress, notesParagraphs } from './notes_paragraphs';
 import type { Pictures } from './pictures';
-import { wholeEntity } from './whole_entity';
 
 /** A map with its items as they are stored, and what its document shall hold. */
 export interface MapSource {
@@ -33,7 +32,7 @@ type Item = Entity<'PAPER_ITEM'>;
 /** A map as running text: each branch is a heading over its notes and links, references come last. */
 export function mapParagraphs(source: MapSource, pictures: Pictures): Paragraph[] {
   const { paper, readerId, title, citationStyle, hideLinkText } = source;
-  const items = new Map(source.items.map((stored) => [stored.id, wholeEntity('PAPER_ITEM', stored)]));
+  const items = new Map(source.items.map((stored) => [stored.id, parseEntity(stored).entity as Item]));
   const children = new Map<string | null, Item[]>();
   for (const item of items.values()) {
     const siblings = children.get(item.parentId);

@@ -7,7 +7,7 @@ import { timeOf } from '../../shared/days';
 import { taskDefaults } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import { tasksOfBoard } from '../core/contents';
-import type { Entity } from '../core/entity';
+import { type Entity, parseEntity } from '../core/entity';
 import { wordOf } from '../core/feed';
 import { namesFor } from '../core/named';
 import { timeZoneOf } from '../core/people';
@@ -15,7 +15,6 @@ import { memberIds } from '../core/sight';
 import type { StoredEntity } from '../core/storage';
 import type { Work } from '../core/work';
 import { shortened } from './shortened';
-import { wholeEntity } from './whole_entity';
 
 export interface CsvOptions {
   projectId: string;
@@ -81,7 +80,7 @@ const longestCategory = 1000;
 
 /** Each category with those above it, "Garden / Roof", by its id and in the order of the board: below the top-level ones, names decide. */
 function categoryNames(stored: readonly StoredEntity[]): ReadonlyMap<string, string> {
-  const groups = stored.map((one) => wholeEntity('GROUP', one));
+  const groups = stored.map((one) => parseEntity(one).entity as Entity<'GROUP'>);
   const ids = new Set(groups.map(({ _id }) => _id));
   const below = groupBy(groups, ({ parentId }) => (parentId !== null && ids.has(parentId) ? parentId : null));
   const names = new Map<string, string>();
@@ -117,7 +116,11 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
           .join(' ')
       : text;
   };
-  const whole = tasks.map((stored, index) => ({ ...taskDefaults(), ...wholeEntity('TASK', stored), index }));
+  const whole = tasks.map((stored, index) => ({
+    ...taskDefaults(),
+    ...(parseEntity(stored).entity as Entity<'TASK'>),
+    index,
+  }));
   // Those of the archive follow as they come.
   const ordered = inListOrder(whole, ({ _id: id, status, projectListPosition, index }) => ({
     id,

@@ -45,18 +45,17 @@ const formOf = new Map(
 /** The checks of a kind by field. */
 export const checksOf = (kind: EntityKind): ReadonlyMap<string, AnyCheck> => formOf.get(kind) ?? new Map();
 
-const reliedOf = new Map(
-  entityKinds.map((kind) => [
-    kind,
-    [...checksOf(kind)].flatMap(([name, check]) =>
-      check.isRelied && 'empty' in check ? [[name, check.empty] as const] : [],
-    ),
-  ]),
-);
+const reliedOf = new Map(entityKinds.map((kind) => [kind, [...checksOf(kind)].filter(([, check]) => check.isRelied)]));
 
-/** Fills in what others rely on and an earlier version did not know, or left out because it was empty. */
-export function fillIn(kind: EntityKind, record: Record<string, unknown>): void {
-  for (const [name, empty] of reliedOf.get(kind) ?? []) if (record[name] === undefined) record[name] = clone(empty);
+/** Fills in what others rely on and was left out, because it was empty or not known yet. Answers a field that nothing can stand for. */
+export function fillIn(kind: EntityKind, record: Record<string, unknown>): string | undefined {
+  let missing: string | undefined;
+  for (const [name, check] of reliedOf.get(kind) ?? []) {
+    if (record[name] !== undefined) continue;
+    if ('empty' in check) record[name] = clone(check.empty);
+    else missing = name;
+  }
+  return missing;
 }
 
 /** The record without what is wrong in it, which is left out or empty: the record itself where nothing is. */
