@@ -1,4 +1,4 @@
-import { isRightToLeft } from '../../shared/direction';
+import { standsRight, turnsOf } from './sides';
 import { contentTypes, escaped, head, relations, relationsXml } from './office_xml';
 import { drawing, fitted, type Picture, pictureXml, type Size } from './pictures';
 import { zip } from './zip';
@@ -30,8 +30,8 @@ export interface Paragraph {
   /** 0 is the title, from 1 on headings; absent for running text. */
   heading?: number;
   text: string;
-  /** The side on which the whole text begins that it is a part of. */
-  beginsRight?: boolean;
+  /** The side of the whole text that it is a part of. */
+  isRight?: boolean | undefined;
   /** The text leads there. */
   address?: string;
   isListed?: boolean;
@@ -54,7 +54,7 @@ const maxHeading = 6;
 /** Some pictures have room on a page, with the names over them. */
 const pictureRoom = { width: 4_500_000, height: 3_000_000 };
 
-function run(text: string, style = ''): string {
+function textXml(text: string, style: string): string {
   const lines = text.split(/\r\n?|\n/).map((line) => `<w:t xml:space="preserve">${escaped(line)}</w:t>`);
   return `<w:r>${style}${lines.join('<w:br/>')}</w:r>`;
 }
@@ -65,14 +65,29 @@ interface Links {
   pictures: Picture[];
   /** Word counts on in a list until it is told of another one: each numbered list, by its id, is one of its own. */
   numberings: Map<symbol, { number: number; level: number; first: number }>;
-  /** The last words do. What has none, such as a picture or a number, stands on their side. */
-  beginsRight: boolean;
+  /** The last words stand there. What has none, such as a picture or a number, stands on their side. */
+  isRight: boolean;
 }
 
 const bullets = 1;
 
-function runXml(piece: Run, { addresses, beginsRight }: Links): string {
-  const { text, address, isBold, isItalic, isUnderlined, isStruck, height } = piece;
+/** Cut where the direction turns: Word has to be told which letters run from right to left. */
+function* turned(runs: readonly Run[], isRight: boolean): Generator<Run & { isRight: boolean }> {
+  const parts = turnsOf(runs.map(({ text }) => text).join(''), isRight).map(({ length }) => length);
+  let [part, rest = 0] = [0, parts[0]];
+  for (const run of runs) {
+    for (let at = 0; at < run.text.length;) {
+      while (!rest) rest = parts[++part] ?? Infinity;
+      const text = run.text.slice(at, at + rest);
+      yield { ...run, text, isRight: part % 2 ? !isRight : isRight };
+      at += text.length;
+      rest -= text.length;
+    }
+  }
+}
+
+function runXml(run: Run & { isRight: boolean }, addresses: string[]): string {
+  const { text, address, isBold, isItalic, isUnderlined, isStruck, height, isRight } = run;
   const looks = [
     address === undefined ? '' : '<w:rStyle w:val="Hyperlink"/>',
     isBold ? '<w:b/><w:bCs/>' : '',
@@ -80,9 +95,9 @@ function runXml(piece: Run, { addresses, beginsRight }: Links): string {
     isStruck ? '<w:strike/>' : '',
     isUnderlined ? '<w:u w:val="single"/>' : '',
     height ? `<w:vertAlign w:val="${height}"/>` : '',
-    beginsRight || isRightToLeft(text) ? '<w:rtl/>' : '',
+    isRight ? '<w:rtl/>' : '',
   ].join('');
-  const xml = run(text, looks && `<w:rPr>${looks}</w:rPr>`);
+  const xml = textXml(text, looks && `<w:rPr>${looks}</w:rPr>`);
   return address === undefined ? xml : `<w:hyperlink r:id="link${addresses.push(address)}">${xml}</w:hyperlink>`;
 }
 
@@ -101,9 +116,8 @@ const isEmptyChapter = ({ heading = 0 }: Paragraph, next: Paragraph | undefined)
 
 function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom, next?: Paragraph): string {
   const { heading, text, address, isListed, isQuoted, runs, list, rows, picture } = paragraph;
-  if (/\p{L}/u.test(text)) links.beginsRight = paragraph.beginsRight ?? isRightToLeft(text);
-  const { beginsRight } = links;
-  if (rows) return tableXml(rows, beginsRight, links);
+  const isRight = (links.isRight = standsRight(text, paragraph.isRight) ?? links.isRight);
+  if (rows) return tableXml(rows, isRight, links);
   const style =
     heading === undefined
       ? isListed || isQuoted || list
@@ -116,11 +130,13 @@ function paragraphXml(paragraph: Paragraph, links: Links, room = pictureRoom, ne
     style ? `<w:pStyle w:val="${style}"/>` : '',
     isEmptyChapter(paragraph, next) ? '<w:keepNext w:val="0"/>' : '',
     list && !list.isGoingOn ? listXml(list, links) : '',
-    beginsRight ? '<w:bidi/>' : '',
+    isRight ? '<w:bidi/>' : '',
     list?.isGoingOn ? `<w:ind w:left="${indentOf(Math.min(list.level, maxListLevel))}"/>` : '',
   ].join('');
   const pieces = runs ?? [{ text, ...(address !== undefined && { address }) }];
-  const content = picture ? drawingXml(picture, links, room) : pieces.map((piece) => runXml(piece, links)).join('');
+  const content = picture
+    ? drawingXml(picture, links, room)
+    : Array.from(turned(pieces, isRight), (piece) => runXml(piece, links.addresses)).join('');
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${content}</w:p>`;
 }
 
@@ -145,7 +161,7 @@ function drawingXml(picture: Picture, { pictures }: Links, room: Size): string {
   );
 }
 
-function tableXml(rows: NonNullable<Paragraph['rows']>, beginsRight: boolean, links: Links): string {
+function tableXml(rows: NonNullable<Paragraph['rows']>, isRight: boolean, links: Links): string {
   const width = rows.reduce((widest, cells) => Math.max(widest, cells.length), 0);
   const borders = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
     .map((side) => `<w:${side} w:val="single" w:sz="4" w:color="BFBFBF"/>`)
@@ -153,14 +169,14 @@ function tableXml(rows: NonNullable<Paragraph['rows']>, beginsRight: boolean, li
   const room = { ...pictureRoom, width: pictureRoom.width / width };
   const cellXml = (cell: readonly Paragraph[]): string =>
     // A cell ends with a paragraph, and has one at least.
-    `<w:tc>${cell.map((paragraph) => paragraphXml(paragraph, links, room)).join('') || '<w:p/>'}</w:tc>`;
+    `<w:tc>${cell.map((paragraph) => paragraphXml({ ...paragraph, isRight }, links, room)).join('') || '<w:p/>'}</w:tc>`;
   /** What a row lacks is one empty cell: a wide row among thousands would have millions made. */
   const restXml = (missing: number): string =>
     missing > 0 ? `<w:tc><w:tcPr><w:gridSpan w:val="${missing}"/></w:tcPr><w:p/></w:tc>` : '';
   const rowXml = (cells: readonly (readonly Paragraph[])[]): string =>
     `<w:tr>${cells.map(cellXml).join('')}${restXml(width - cells.length)}</w:tr>`;
   return (
-    `<w:tbl><w:tblPr>${beginsRight ? '<w:bidiVisual/>' : ''}<w:tblW w:w="0" w:type="auto"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr>` +
+    `<w:tbl><w:tblPr>${isRight ? '<w:bidiVisual/>' : ''}<w:tblW w:w="0" w:type="auto"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr>` +
     `<w:tblGrid>${'<w:gridCol/>'.repeat(width)}</w:tblGrid>${rows.map(rowXml).join('')}</w:tbl><w:p/>`
   );
 }
@@ -213,7 +229,7 @@ const styles =
 
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
-  const links: Links = { addresses: [], pictures: [], numberings: new Map(), beginsRight: false };
+  const links: Links = { addresses: [], pictures: [], numberings: new Map(), isRight: false };
   const body = paragraphs
     .map((paragraph, index) => paragraphXml(paragraph, links, pictureRoom, paragraphs[index + 1]))
     .join('');

@@ -190,6 +190,34 @@ test('a document keeps the links, lists, emphasis and tables of notes', async ()
   expect(document.match(/<w:tc>/g)).toHaveLength(4);
 });
 
+test('Word is told on which side each paragraph stands, and which letters run from right to left', async () => {
+  const paperId = await ann.createMap('Trip');
+  const parentId = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip' });
+  const add = (text: string, richNotes: string, y: number): Promise<string> =>
+    ann.createBranch({ paperId, parentId, text, richNotes, relative: { x: 200, y } });
+  await add('PDF של התקציב', '<p>Zoom עם <b>New</b> York 10 בבוקר כרגיל</p><ul><li>Word</li></ul>', 0);
+  await add(
+    'Words',
+    '<p>שלום means peace, and is said by those who meet.</p><blockquote>שלום עליכם</blockquote><p>10<sup>6</sup></p><p>So</p>',
+    90,
+  );
+  const file = await exportedFile((await ann.post('/api/v2/export/doc', { paperId })).body['exportJobId']);
+  const document = unzipped(file, 'word/document.xml');
+  const plain = (xml: string): string => xml.replaceAll(/<[^<>]*>/g, '');
+  const onTheRight = Array.from(document.matchAll(/<w:p>.*?<\/w:p>/g), ([xml]) => xml).filter((xml) =>
+    xml.includes('<w:bidi/>'),
+  );
+  expect(onTheRight.map(plain)).toEqual(['PDF של התקציב', 'Zoom עם New York 10 בבוקר כרגיל', 'Word', 'שלום עליכם']);
+  const runs = Array.from(document.matchAll(/<w:r>.*?<\/w:r>/g), ([xml]) => xml);
+  const toTheLeft = runs.filter((xml) => xml.includes('<w:rtl/>')).map(plain);
+  expect(toTheLeft).toEqual([' של התקציב', ' עם ', ' בבוקר כרגיל', 'שלום', 'שלום עליכם']);
+});
+
+test('powers and formulas are still told from numbers where only plain text has room', () => {
+  const [paragraph] = notesParagraphs('<p>10<sup>-6</sup> of H<sub>2</sub>O, the 1<sup>st</sup></p>');
+  expect(paragraph?.text).toBe('10⁻⁶ of H₂O, the 1st');
+});
+
 test('in capture mode a document holds no idea that is hidden from the one who asks', async () => {
   const [bob, cat] = [await service.signUp('bob'), await service.signUp('cat')];
   const paperId = await ann.createMap('Trip');

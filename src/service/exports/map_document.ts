@@ -1,7 +1,7 @@
 import { isRecord } from '../../shared/json';
 import { clockwise, fromTop } from '../../shared/derive/branch_order';
 import { plainLabel } from '../../shared/derive/label';
-import { isRightToLeft } from '../../shared/direction';
+import { standsRight } from './sides';
 import { textOfHtml } from '../../shared/html_text';
 import { type Entity, parseEntity } from '../core/entity';
 import { isHiddenIdea } from '../core/sight';
@@ -56,8 +56,8 @@ export function mapParagraphs(source: MapSource, pictures: Pictures): Paragraph[
       typeof item.richNotes === 'string'
         ? notesParagraphs(item.richNotes, pictures)
         : plain.split(/\n{2,}/).flatMap((text) => (text ? { text } : []));
-    const beginsRight = isRightToLeft(notes.map(({ text }) => text).join(' '));
-    for (const paragraph of notes) paragraphs.push({ ...paragraph, beginsRight });
+    const isRight = standsRight(notes.map(({ text }) => text).join(' '));
+    for (const paragraph of notes) paragraphs.push({ ...paragraph, isRight });
     for (const { type, filename, url, data } of item.attachments) {
       if (type === 'CITATION') references.push(citation(isRecord(data) ? data['csl'] : undefined, citationStyle));
       else if (type === 'LINK' && isAddress(url)) {

@@ -22,6 +22,12 @@ const looksOf: Readonly<Record<string, Looks>> = {
   ...Object.fromEntries(['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((name) => [name, { isBold: true }])),
 };
 
+const raised = { superscript: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻', subscript: '₀₁₂₃₄₅₆₇₈₉₊₋' };
+
+/** Slides take a text without its looks, and 10⁶ would read as 106 there. */
+const plainOf = ({ text, height }: Run): string =>
+  height ? text.replaceAll(/[\d+-]/g, (sign) => raised[height].charAt('0123456789+-'.indexOf(sign))) : text;
+
 /** Links are for readers: nothing else than a web or mail address leads anywhere. */
 export const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(url);
 
@@ -130,10 +136,7 @@ class NotesReader {
   #endParagraph(): void {
     const runs = this.#runs;
     this.#runs = [];
-    const text = runs
-      .map((run) => run.text)
-      .join('')
-      .trim();
+    const text = runs.map(plainOf).join('').trim();
     if (text) this.#place({ text, runs });
   }
 

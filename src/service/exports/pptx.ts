@@ -1,4 +1,4 @@
-import { isRightToLeft } from '../../shared/direction';
+import { standsRight } from './sides';
 import { contentTypes, escaped, head, type Relation, relations, relationsXml } from './office_xml';
 import { drawing, fitted, type Picture, pictureXml } from './pictures';
 import { type Slide, widthOf } from './slides';
@@ -94,7 +94,7 @@ const notesMaster = `${head}<p:notesMaster ${namespaces}>${page([
 ])}${colorMap}</p:notesMaster>`;
 
 const paragraph = (text: string, level = 0, link = ''): string =>
-  `<a:p><a:pPr lvl="${level}"${isRightToLeft(text) ? ' algn="r" rtl="1"' : ' algn="l" rtl="0"'}/>${text
+  `<a:p><a:pPr lvl="${level}"${standsRight(text) ? ' algn="r" rtl="1"' : ' algn="l" rtl="0"'}/>${text
     .split(/\r\n?|\n/)
     .map((line) => `<a:r><a:rPr lang="en-US">${link}</a:rPr><a:t>${escaped(line)}</a:t></a:r>`)
     .join('<a:br/>')}</a:p>`;
