@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from '../../shared/devtools/connection';
 import { pipedBrowserFlags } from '../../shared/devtools/flags';
@@ -78,10 +78,13 @@ export async function withPage<T>(
   const folder = folderOfSnap(executable, homedir()) ?? tmpdir();
   mkdirSync(folder, { recursive: true });
   const profile = mkdtempSync(join(folder, 'zuvo-export-'));
-  const child = spawn(executable, argumentsFor(profile, ports), {
+  // A plain name is looked up, and a path may begin in this program's own folder.
+  const program = basename(executable) === executable ? executable : resolve(executable);
+  const child = spawn(program, argumentsFor(profile, ports), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // Killed, it leaves folders behind; these go with its profile. A socket in there may have 107 letters, and takes 45 of them.
-    env: { ...process.env, ...(profile.length < 60 && { TMPDIR: profile }) },
+    // Killed, it leaves folders behind; these go with its profile. Their whole path may be too long for its sockets.
+    cwd: profile,
+    env: { ...process.env, TMPDIR: '.' },
   });
   const ended = new Promise((resolve) => child.once('exit', resolve).once('error', resolve));
   const { promise: stopped, stop } = stopper(signal);

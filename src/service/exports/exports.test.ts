@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { inflateRawSync } from 'node:zlib';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { build } from '../../../tools/build';
 import { findChromium } from '../../../tools/chromium.js';
 import { root } from '../../../tools/parts';
@@ -16,6 +16,7 @@ import { Accounts } from '../http/accounts';
 import { Replica } from '../test_replica';
 import { type Json, list, set, startTestService, TestClient, type TestService } from '../test_service';
 import { drawUp } from './beside';
+import { withPage } from './browser';
 import { linkedNames } from './conversion';
 import { docx } from './docx';
 import { notesParagraphs } from './notes_paragraphs';
@@ -358,6 +359,16 @@ test(
     ]);
   },
 );
+
+test('the browser works in a temporary folder with a long path, and leaves nothing there', async () => {
+  const folder = join(service.uploads, 'x'.repeat(100));
+  mkdirSync(folder);
+  vi.stubEnv('TMPDIR', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { signal } = new AbortController();
+  expect(await withPage(findChromium() ?? '', {}, signal, (page) => page.evaluate('6 * 7'))).toBe(42);
+  expect(readdirSync(folder)).toEqual([]);
+});
 
 test('without a browser a picture ends as a failed job, and that of a stranger is refused', async () => {
   const request = { entityType: 'PAPER', entityId: await ann.createMap('Trip'), format: 'PNG' };
