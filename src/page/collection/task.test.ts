@@ -87,6 +87,12 @@ describe.each(['Asia/Tokyo', 'UTC', 'America/New_York'])('days in %s', (zone) =>
     expect(ids(dated('dueAt').orderByDueAt())).toBe('past yesterday day early late next after none');
   });
 
+  test('have a milestone on its date, whatever start it has kept', () => {
+    const both = { startAt: day('2026-02-01'), dueAt: time('2026-03-06T23:00') };
+    const tasks = tasksOf({ task: both, fair: { ...both, milestone: true } });
+    expect(grouped(tasks.groupByStartAt())).toEqual({ 20260304: 'task', 20260306: 'fair' });
+  });
+
   test('gather no earlier work that was done before today', () => {
     const done = (date: string, completed: string): Attributes => ({
       startAt: day(date),

@@ -1,5 +1,6 @@
 import dayjs, { type Dayjs } from 'dayjs';
 import { addDays, startOfDay } from '../../shared/days';
+import { shownDates } from '../../shared/derive/task_dates';
 import type { Urgency, Zone } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import { localDayOf, localTimeZone, today } from '../base/date/today';
@@ -233,7 +234,9 @@ export class CollectionTask extends TaskFilters {
     const [firstKey, todayKey] = [dayKey(first), dayKey(today())];
     const midnight = startOfDay(today(), localTimeZone());
     return this.grouped((task) => {
-      const { [attribute]: date, completedAt } = task.attributes;
+      const { [attribute]: held, completedAt } = task.attributes;
+      // By either, a milestone stands on its one date.
+      const date = held && task.isMilestone() ? shownDates(task.attributes).dueAt : held;
       if (!date) return [];
       const key = dayKeyOf(date);
       if (key < todayKey && task.isCompleted() && (completedAt ?? '') < midnight) return [];

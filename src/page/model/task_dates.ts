@@ -102,7 +102,7 @@ function repeatPatches(task: Task, dueAt: UserDate | null, repeats: Repeats): Pa
 export function updateStartAt(task: Task, change: StartAtChange): void {
   const { startAt, entityManager } = change;
   const patches = generateUpdateStartAtPatches(task, { ...change, maybeUpdateDueAt: !task.isMilestone() });
-  // A milestone has one date, also where the planner shows it by the start that it has kept.
+  // A milestone has one date, whichever the planner goes by.
   if (task.isMilestone())
     patches.push(...generateUpdateDueAtPatches(task, { dueAt: startAt, maybeUpdateStartAt: false, entityManager }));
   applyDates(task, patches, 'start date updated', entityManager);

@@ -24,15 +24,13 @@ export function startForEnd(end: UserDate, start: UserDate, timeZone: string): U
   return { date: end.date, hasTime: end.hasTime };
 }
 
-/** The dates that people see: a milestone has only its due date. */
+/** The dates that people see: a milestone has only its due date, or else the start that it has kept. */
 export const shownDates = ({
   milestone,
   startAt,
   dueAt,
-}: Readonly<Pick<TaskFields, 'milestone' | 'startAt' | 'dueAt'>>): Pick<TaskFields, 'startAt' | 'dueAt'> => ({
-  startAt: milestone ? null : startAt,
-  dueAt,
-});
+}: Readonly<Pick<TaskFields, 'milestone' | 'startAt' | 'dueAt'>>): Pick<TaskFields, 'startAt' | 'dueAt'> =>
+  milestone ? { startAt: null, dueAt: dueAt ?? startAt } : { startAt, dueAt };
 
 export const isSameUserDate = (a: UserDate | null | undefined, b: UserDate | null | undefined): boolean =>
   a && b ? a.hasTime === b.hasTime && Date.parse(a.date) === Date.parse(b.date) : !a === !b;

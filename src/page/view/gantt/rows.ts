@@ -1,8 +1,9 @@
 import { inListOrder } from '../../../shared/derive/list_position';
+import { shownDates } from '../../../shared/derive/task_dates';
 import { sortedByKey } from '../../base/halvoran/sorting';
 import type { GanttRow } from '../../kit/gantt/tree';
 import type { Task } from '../../model/task';
-import { spanOf, type TaskDates } from './dates';
+import { spanOf } from './dates';
 import type { SortOrder } from './sort_by';
 
 /** A category of a board, or a zone of the planner. */
@@ -35,16 +36,12 @@ const placeholderIn = (parentId: string | null): Row => ({
 });
 const spacer: Row = { id: 'zuvo-gantt-spacer', kind: 'spacer', parentId: null };
 
-/** A milestone stands on one day: its due date. The start that it may still have is seen nowhere else. */
-const datesOf = ({ attributes: { milestone, startAt, dueAt } }: Task): TaskDates =>
-  milestone ? { startAt: null, dueAt: dueAt ?? startAt } : { startAt, dueAt };
-
 const rowOf = (task: Task, parentId: string | null, timeZone: string): Row => ({
   id: task.id,
   kind: task.isMilestone() ? 'milestone' : 'task',
   parentId,
   task,
-  span: spanOf(datesOf(task), timeZone),
+  span: spanOf(shownDates(task.attributes), timeZone),
 });
 
 /**
@@ -56,7 +53,7 @@ export function buildRows(source: RowSource): Row[] {
   if (source.sortBy === 'DATE') {
     const byAge = sortedByKey(tasks, ({ attributes, id }) => attributes.createdAt + id);
     const dated = sortedByKey(byAge, (task) => {
-      const { startAt, dueAt } = datesOf(task);
+      const { startAt, dueAt } = shownDates(task.attributes);
       return (startAt ?? dueAt)?.date ?? '';
     });
     return [...dated.map((task) => rowOf(task, null, timeZone)), placeholderIn(null), spacer];

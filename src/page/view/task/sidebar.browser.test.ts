@@ -141,6 +141,19 @@ test('a milestone has one date, from the moment that it becomes one', async () =
   expect([task.get('startAt'), task.get('dueAt')]).toEqual([null, null]);
 });
 
+test('an older milestone, which has only a start, shows it with its reminders', async () => {
+  const { task, open } = await startTask({
+    milestone: true,
+    startAt: { date: '2024-05-03T00:00:00.000Z', hasTime: false },
+  });
+  open();
+  expect(textsOf('.task-date .date-time-picker-trigger')).toEqual([expect.stringContaining('3 May 2024')]);
+  find('.task-date .add-reminder').click();
+  expect(textsOf('.task-date .reminder-item')).toHaveLength(1);
+  find('.task-date .task-edit-remove-date').click();
+  expect(task.get('startAt')).toBeNull();
+});
+
 test('the slider stays in the hand, and a press without a move starts the task', async () => {
   const { screen, task, open } = await startTask();
   open();

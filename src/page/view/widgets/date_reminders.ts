@@ -57,7 +57,8 @@ export class DateReminders extends View {
   }
 
   protected override template(): TemplateResult | typeof nothing {
-    const { entityManager, entity, type, addControl = 'icon' } = this.options;
+    const { entityManager, entity, addControl = 'icon' } = this.options;
+    const type = this.#type;
     const date = remindedDate(entity.attributes, type, this.#data);
     if (!date) return nothing;
     const all = entityManager.getCollection('DATE_REMINDER');
@@ -85,6 +86,12 @@ export class DateReminders extends View {
         )}
       </ul>
       ${this.hasPermission('create') ? add : nothing}`;
+  }
+
+  /** The date of a milestone may still be the start that it has kept. */
+  get #type(): DateReminderType {
+    const { entity, type } = this.options;
+    return type === 'TASK_DUE' && entity.isMilestone() && !entity.hasDueAt() ? 'TASK_START' : type;
   }
 
   get #data(): DateReminderData {
@@ -163,9 +170,10 @@ export class DateReminders extends View {
   }
 
   readonly #onAdd = (): void => {
-    const { entityManager, entity, type } = this.options;
+    const { entityManager, entity } = this.options;
     const { user } = entityManager;
     if (!user || !this.hasPermission('create')) return;
+    const type = this.#type;
     const attributes = generateAttributes({ entityManager, type, entityId: entity.id, user, data: this.#data });
     if (attributes) entityManager.addEntity({ entityType: 'DATE_REMINDER', attributes });
   };

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { shownDates } from '../../../../shared/derive/task_dates';
 import { i18n } from '../../../../shared/i18n/current';
 import type { DateAttribute } from '../../../model/task_reader';
 import { DateReminders } from '../../widgets/date_reminders';
@@ -41,8 +42,10 @@ export class TaskDate extends TaskField {
     const { context, attribute, layout } = this;
     const long = attribute === 'startAt' ? i18n.getSingular('Start Date') : i18n.getSingular('Due Date');
     const { label, empty, save } = this.#texts;
+    const { attributes } = context.task;
+    const { dueAt } = shownDates(attributes);
     this.#picker.update({
-      ...taskDateOptions(context.task.attributes, attribute),
+      ...taskDateOptions({ ...attributes, dueAt }, attribute),
       label: layout === 'toolbar' ? long : label,
       placeholder: empty,
       ...(layout === 'sidebar' && { saveLabel: save }),
