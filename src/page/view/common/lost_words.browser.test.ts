@@ -32,6 +32,9 @@ test.each(['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const)(
       });
       field.focus();
       await userEvent.keyboard('Six cups');
+      // As after a look into another window.
+      field.blur();
+      field.focus();
       screen.changeElsewhere(board, change);
       const notice = page.getByRole('alertdialog');
       await expect.element(notice).toHaveTextContent(reason);

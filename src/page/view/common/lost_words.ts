@@ -114,7 +114,10 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
   const { el } = panel;
   let written: EventTarget | null = null;
   let board: Board | undefined;
-  panel.listenToDom(el, 'focusin', () => (written = null));
+  panel.listenToDom(el, 'focusin', ({ target }) => {
+    // Whoever comes back to the window goes on writing.
+    if (target !== written) written = null;
+  });
   panel.listenToDom(el, 'input', ({ target }) => {
     written = target;
     board = item instanceof Discussion ? item.getParent(store) : boardOf(store, item);

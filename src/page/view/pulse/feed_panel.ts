@@ -68,9 +68,12 @@ export class PulseFeedPanel extends View {
       const handBackWords = followWriting(this, entityManager, discussion);
       this.listenTo(entityManager.getCollection('DISCUSSION_MESSAGE'), 'settled', ({ removed }) => {
         if (!removed.includes(message)) return;
-        if (message.isDeleted()) handBackWords();
         // A reload of all data drops it too; then it is opened anew.
-        this.#leave(message.isDeleted() ? { userId: message.get('createdBy') } : this.#route);
+        if (!message.isDeleted()) return this.#leave(this.#route);
+        handBackWords();
+        // With the sketch that was for it: nobody need be asked for that again.
+        this.removeView('form');
+        this.#leave({ userId: message.get('createdBy') });
       });
       this.#update();
     };

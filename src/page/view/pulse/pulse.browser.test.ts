@@ -104,6 +104,18 @@ test('a half-written comment outlives a change of members, and Enter does not se
   ]);
 });
 
+test('a half-written comment is given back to its author when somebody deletes the pulse', async () => {
+  const screen = await start();
+  showPulse(screen, { discussionMessageId: 'Sawing' });
+  await page.getByRole('textbox').click();
+  await userEvent.keyboard('Well done');
+  const message = screen.entityManager.getCollection('DISCUSSION_MESSAGE').get('Sawing');
+  if (message) screen.changeElsewhere(message, { deleted: true });
+  const notice = page.getByRole('alertdialog');
+  await expect.element(notice).toHaveTextContent('You wrote:Well done');
+  await notice.getByRole('button', { name: 'Ok' }).click();
+});
+
 test('the pulses of whoever has left stay among those of everyone', async () => {
   const screen = await start();
   showPulse(screen);
