@@ -22,7 +22,7 @@ import { docx } from './docx';
 import { notesParagraphs } from './notes_paragraphs';
 import { Pictures } from './pictures';
 import { asRenderer } from './renderer';
-import { slidesOf } from './slides';
+import { mostSlides, slidesOf } from './slides';
 import { boardSource } from './task_csv';
 import { within } from './time_limit';
 
@@ -359,6 +359,17 @@ test(
     ]);
   },
 );
+
+test('a presentation with too many slides for one file is refused before it is drawn up', async () => {
+  const content = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x01\0\0\0\x02\0', 'latin1');
+  const url = await upload(ann, content, { filename: 'a.png', contentType: 'image/png', public: true });
+  const paperId = await ann.createMap('Trip');
+  const richNotes = `<img src="${url}">`.repeat(mostSlides / 2 + 1);
+  const parentId = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip', richNotes });
+  await ann.createBranch({ paperId, parentId, text: 'Lake', richNotes });
+  const { exportJobId } = (await ann.post('/api/v2/export/ppt', { paperId })).body;
+  expect((await finishedItem(exportJobId))['error']).toEqual({ code: 'TOO_LARGE' });
+});
 
 test('the browser works in a temporary folder with a long path, and leaves nothing there', async () => {
   const folder = join(service.uploads, 'x'.repeat(100));

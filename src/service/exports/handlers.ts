@@ -47,6 +47,7 @@ class Writer {
     const content = await this.#turns.take(session.userId, () =>
       within(longestMs, cancelled, (signal) => drawUp(settings.exporter, name, read(), signal)),
     );
+    if (!content.length) return { error: { code: 'TOO_LARGE' } };
     return { result: { fileName, url: await this.files.store(session.userId, fileName, contentType, content) } };
   }
 }

@@ -15,9 +15,9 @@ export function standsRight(text: string, around?: boolean): boolean | undefined
   return count === undefined ? around : 3 * (text.match(rightLetters)?.length ?? 0) > count;
 }
 
-/** Words of one direction, with the signs between them and the numbers after them: not endlessly, for each sign takes memory. */
+/** Words of one direction, with the signs between them and the numbers after them. */
 const wordsOf = (own: string, other: string): RegExp =>
-  new RegExp(String.raw`(${own}(?:[^${other}]{0,99999}[${own}\p{M}\d])?)`, 'v');
+  new RegExp(String.raw`(${own}(?:[^${other}]*[${own}\p{M}\d])?)`, 'v');
 const [rightWords, leftWords] = [wordsOf(right, left), wordsOf(left, right)];
 
 /** Cuts a text where its direction turns. Every second part runs against the text as a whole. */

@@ -11,6 +11,9 @@ export interface Slide {
   notes: string[];
 }
 
+/** Each takes up to five of the 65,535 files that one may be packed of. */
+export const mostSlides = 13_000;
+
 const maxLevel = 4;
 /** What fits below a title in the size that can be read from the last row. */
 const rowsOnSlide = 11;

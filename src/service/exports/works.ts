@@ -5,7 +5,7 @@ import { Pictures } from './pictures';
 import { pptx } from './pptx';
 import { redraw } from './redrawn';
 import { type Drawing, drawBoard } from './renderer';
-import { slidesOf } from './slides';
+import { mostSlides, slidesOf } from './slides';
 import { type BoardSource, csvOf, taskRows } from './task_csv';
 import { type PageLayout, type PictureLayout, type Printer, printPdf, takePicture } from './uploaded_page';
 
@@ -23,11 +23,17 @@ async function paragraphsOf(source: MapSource, signal: AbortSignal): Promise<Par
   return mapParagraphs(source, pictures);
 }
 
-/** What is drawn up beside the service: from plain data, without its store, and until the signal comes. */
+/**
+ * What is drawn up beside the service: from plain data, without its store, and until the signal comes. It is empty where it would be too
+ * large.
+ */
 export const works = {
   csv: (source: BoardSource) => Buffer.from(csvOf(taskRows(source))),
   doc: async (source: MapSource, signal: AbortSignal) => docx(await paragraphsOf(source, signal)),
-  ppt: async (source: MapSource, signal: AbortSignal) => pptx(slidesOf(await paragraphsOf(source, signal))),
+  ppt: async (source: MapSource, signal: AbortSignal) => {
+    const slides = slidesOf(await paragraphsOf(source, signal));
+    return slides.length > mostSlides ? Buffer.alloc(0) : pptx(slides);
+  },
   page: async ({ path, layout, ...printer }: Uploaded<PageLayout>, signal: AbortSignal) =>
     printPdf(printer, await readFile(path, 'utf8'), layout, signal),
   picture: async ({ path, layout, ...printer }: Uploaded<PictureLayout>, signal: AbortSignal) =>

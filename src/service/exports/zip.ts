@@ -5,14 +5,13 @@ const noTime = { time: 0, date: 0x21 };
 
 /** Packs files by name, as the formats of office programs want it. Pictures, which are no text, are packed by themselves already. */
 export function zip(files: Readonly<Record<string, string | Buffer>>): Buffer {
-  // Packing them takes far more memory than they do.
-  if (Object.keys(files).length > 0xffff) throw new Error('Too many files for one archive');
   const parts: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
   for (const [name, given] of Object.entries(files)) {
     const content = typeof given === 'string' ? Buffer.from(given) : given;
-    const packed = typeof given === 'string' ? deflateRawSync(content) : content;
+    // Copied: what comes back keeps 16 KB for itself, and there may be tens of thousands.
+    const packed = typeof given === 'string' ? Buffer.from(deflateRawSync(content)) : content;
     const title = Buffer.from(name);
     // What a file's own header and its line in the directory have in common.
     const common = Buffer.alloc(26);

@@ -81,9 +81,13 @@ test('The job of another device is counted and listed, not saved; what failed sa
   entityManager.markExportJobAsStartedLocally('own');
   screen.put('EXPORT_JOB', { _id: 'own', status: 'COMPLETED', items: [anItem('d', { error: {} })] });
   await expect.element(page.getByRole('list')).toHaveTextContent(/^d Failed$/);
-  const missing = { error: { code: 'NOT_AVAILABLE' } };
-  screen.put('EXPORT_JOB', { _id: 'drawn', status: 'COMPLETED', items: [anItem('e', missing)] });
-  await expect.element(page.getByRole('list')).toHaveTextContent(/The service needs Chromium.*Failed$/);
+  for (const [code, reason] of [
+    ['NOT_AVAILABLE', /The service needs Chromium.*Failed$/],
+    ['TOO_LARGE', /Export fewer branches.*Failed$/],
+  ] as const) {
+    screen.put('EXPORT_JOB', { _id: code, status: 'COMPLETED', items: [anItem('e', { error: { code } })] });
+    await expect.element(page.getByRole('list')).toHaveTextContent(reason);
+  }
   expect(screen.calls).toEqual([]);
 });
 

@@ -35,8 +35,12 @@ async function download(url: string): Promise<boolean> {
   }
 }
 
-/** Nothing is wrong with the board: the machine of the service lacks what draws it. */
-const needsBrowser = ({ error }: ExportJobItem): boolean => isRecord(error) && error['code'] === 'NOT_AVAILABLE';
+/** Why it would fail again. */
+function reasonOf({ error }: ExportJobItem): string | undefined {
+  const code = isRecord(error) ? error['code'] : undefined;
+  if (code === 'NOT_AVAILABLE') return i18n.getSingular('The service needs Chromium, Chrome or Edge for this');
+  return code === 'TOO_LARGE' ? i18n.getSingular('Too much for one file. Export fewer branches.') : undefined;
+}
 
 /** The panel of the exports. It saves the files of those that were started in this window, each once. */
 export class ExportingProgress extends JobsPanel<ExportJob> {
@@ -69,9 +73,7 @@ export class ExportingProgress extends JobsPanel<ExportJob> {
       status: item.status,
       hasFailed: Boolean(item.error),
       name: this.#nameOf(job, item),
-      note: needsBrowser(item)
-        ? i18n.getSingular('The service needs Chromium, Chrome or Edge for this')
-        : notes[this.#downloads.get(keyOf(job, item)) ?? 'saving'],
+      note: reasonOf(item) ?? notes[this.#downloads.get(keyOf(job, item)) ?? 'saving'],
       open: () => (job.get('type') === 'PROJECT_BOARD' ? this.#openBoard(item) : void this.#openFile(job, item)),
     }));
   }
