@@ -83,7 +83,7 @@ test('The job of another device is counted and listed, not saved; what failed sa
   await expect.element(page.getByRole('list')).toHaveTextContent(/^d Failed$/);
   for (const [code, reason] of [
     ['NOT_AVAILABLE', /The service needs Chromium.*Failed$/],
-    ['TOO_LARGE', /Export fewer branches.*Failed$/],
+    ['TOO_LARGE', /too much for one file.*Failed$/],
   ] as const) {
     screen.put('EXPORT_JOB', { _id: code, status: 'COMPLETED', items: [anItem('e', { error: { code } })] });
     await expect.element(page.getByRole('list')).toHaveTextContent(reason);

@@ -39,7 +39,7 @@ async function download(url: string): Promise<boolean> {
 function reasonOf({ error }: ExportJobItem): string | undefined {
   const code = isRecord(error) ? error['code'] : undefined;
   if (code === 'NOT_AVAILABLE') return i18n.getSingular('The service needs Chromium, Chrome or Edge for this');
-  return code === 'TOO_LARGE' ? i18n.getSingular('Too much for one file. Export fewer branches.') : undefined;
+  return code === 'TOO_LARGE' ? i18n.getSingular('This is too much for one file') : undefined;
 }
 
 /** The panel of the exports. It saves the files of those that were started in this window, each once. */
