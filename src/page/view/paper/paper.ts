@@ -373,6 +373,18 @@ export abstract class PaperView extends View<MapEvents> {
     this.scroller.centreOnRect(() => this.getBoundsForModel(item), animated);
   }
 
+  /** In the middle of the wider room beside what lies over the map. */
+  centreBeside(panel: Element, item: PaperItem): void {
+    const { scroller } = this;
+    const [whole, { left, right }] = [scroller.el.getBoundingClientRect(), panel.getBoundingClientRect()];
+    const isLeft = left - whole.left > whole.right - right;
+    const aside = (isLeft ? left - whole.right : right - whole.left) / 2;
+    scroller.centreOnRect(() => {
+      const bounds = this.getBoundsForModel(item);
+      return bounds && { ...bounds, x: bounds.x - aside / scroller.zoom };
+    });
+  }
+
   /** With `isLeast` only as far as the edge of the window, else into its middle half. Several are shown together. */
   bringIntoView(items: PaperItem | readonly PaperItem[], animated = true, isLeast = false): void {
     this.scroller.bringIntoView(() => this.#boundsAround([items].flat()), animated, { isLeast });

@@ -220,6 +220,22 @@ test('the panel of a category stays at it while others add branches above', asyn
   expect(Math.abs(panel.getBoundingClientRect().y - y)).toBeLessThan(20);
 });
 
+test('"Go to branch" shows the branch beside the panel of its category, which stays for the next press', async () => {
+  const { map, boards, paint } = await openGarden();
+  map.commands.addCategory?.([boards, paint]);
+  const [category] = ofType(map, 'category');
+  if (category) map.commands.editCategory?.(category);
+  map.centreOnNode(paint, false);
+  const go = page.getByRole('listitem').filter({ hasText: 'Paint' }).getByRole('button', { name: 'Go to branch' });
+  await go.hover();
+  const panel = find('.item-popover').getBoundingClientRect();
+  await go.click();
+  const isBeside = ({ left = 0, right = 0 }: Partial<DOMRect> = {}): boolean =>
+    left > panel.right || right < panel.left;
+  await vi.waitFor(() => expect(isBeside(map.getClientRect(paint))).toBe(true));
+  expect(find('.item-popover').getBoundingClientRect()).toEqual(panel);
+});
+
 test('a category has a bold name, also when that is underlined', async () => {
   const { map, boards, paint } = await openGarden({ themeId: 'organic' });
   map.commands.addCategory?.([boards, paint]);
@@ -325,10 +341,11 @@ test('all pasted files go to the selected branch, unless they are pasted into a 
   expect(uploads()).toHaveLength(2);
 });
 
-test('of files pasted on the empty map all pictures come, side by side and in one step, and the others are named', async () => {
+test('of files pasted at the edge of a map all pictures come into sight, side by side and in one step, and the others are named', async () => {
   const { screen, map, permit, books, select, travel } = await openGarden();
   const nextUpload = holdUploads(screen);
   map.deselectAllModels();
+  map.lastPress = { clientX: innerWidth, clientY: innerHeight };
   paste(map.focusEl, [await aPicture('shed.png'), aFile('plan.pdf'), await aPicture('pond.png')]);
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('attach plan.pdf');
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
@@ -342,6 +359,8 @@ test('of files pasted on the empty map all pictures come, side by side and in on
   const addresses = new Set([shed, pond].map((idea) => idea?.get('coverImage')?.largeUrl));
   expect(addresses).toEqual(new Set(['https://files.test/1', 'https://files.test/2']));
   expect((pond?.getX() ?? 0) - (shed?.getX() ?? 0)).toBeGreaterThan(250);
+  const { right = Infinity, bottom = Infinity } = (pond && map.getClientRect(pond)) ?? {};
+  expect([right < innerWidth, bottom < innerHeight]).toEqual([true, true]);
   await travel('undo');
   expect(ofType(map, 'floatingidea')).toEqual([]);
 

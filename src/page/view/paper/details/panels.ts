@@ -28,8 +28,8 @@ export function anchorOf(map: PaperView, item: PaperItem): Anchor {
   let from = member && map.getBoundsForModel(member);
   let last: DOMRect | undefined;
   const find = (): DOMRect => {
-    // Under the pointer a panel stays, for the next press is on its way.
-    if (last && document.querySelector('.item-popover:not(.is-let-go):hover')) return last;
+    // Under the pointer a panel stays, and around the button that has the keys, for the next press is on its way.
+    if (last && document.querySelector('.item-popover:is(:hover, :has(button:focus-visible))')) return last;
     const to = member && map.getBoundsForModel(member);
     if (!bounds || !member) bounds = map.getBoundsForModel(item) ?? bounds;
     else if (from && to) bounds = { ...bounds, x: bounds.x + to.x - from.x, y: bounds.y + to.y - from.y };
@@ -95,12 +95,8 @@ export function offerPanels(map: PaperView): void {
       const make = (): View => {
         const members = new CategoryMembers({ entityManager, model });
         members.on('centreOnNode', (member) => {
-          // It would lie over what is shown.
-          const panel = members.el.closest('.item-popover');
-          panel?.classList.add('is-let-go');
-          panel?.addEventListener('pointerleave', () => panel.classList.remove('is-let-go'), { once: true });
           map.reveal([member]);
-          map.centreOnNode(member);
+          map.centreBeside(members.el, member);
         });
         return members;
       };

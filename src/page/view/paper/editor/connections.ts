@@ -39,7 +39,7 @@ export class ConnectionsTab extends View {
     const { entityManager } = this.#context;
     const end = entityManager.getCollection('PAPER_ITEM').get(id);
     if (!end) return nothing;
-    const goTo = (): void => findOpenMap(end.getPaperId())?.centreOnNode(end);
+    const goTo = (): void => findOpenMap(end.getPaperId())?.centreBeside(this.el, end);
     return drawProperty(
       name,
       html`<bdi class="clip">${end.getWords(entityManager)}</bdi

@@ -3,6 +3,7 @@ import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Alert } from '../../../base/alert/alert';
 import { pastedFiles } from '../../../base/clipboard/util';
 import { prettyJoin } from '../../../base/text/util';
+import type { Size } from '../../../canvas/scroller/engine';
 import { tellFull } from '../../../kit/text_limits';
 import { PaperClipboard } from '../../../tvl/view/utils/paper_clipboard';
 import { uploadCovers } from '../../entity/cover_image/upload';
@@ -16,11 +17,18 @@ const pictureSize = 250;
 const gap = 20;
 const blinkMs = 400;
 
-/** Where the map was last pressed. */
-function findSpot(map: MindMap): Point {
-  const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
-  const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
-  return { x, y };
+/** Where the map was last pressed, or so near to it that something of this size around it lies in the window. */
+function findSpot(map: MindMap, { width, height }: Size): Point {
+  const { scroller, lastPress } = map;
+  const room = scroller.el.getBoundingClientRect();
+  const find = (pressed: number | undefined, start: number, length: number, size: number): number => {
+    const least = Math.min(length, (size + 2 * gap) * scroller.zoom) / 2;
+    return Math.min(Math.max(pressed ?? start + length / 2, start + least), start + length - least);
+  };
+  return {
+    x: find(lastPress?.clientX, room.x, room.width, width),
+    y: find(lastPress?.clientY, room.y, room.height, height),
+  };
 }
 
 /** With nothing selected a short text becomes a floating idea. Copied branches need one to hang on. */
@@ -30,21 +38,22 @@ function pasteText(map: MindMap, event: ClipboardEvent): void {
   const text = data.getData('text/plain');
   if (!text.trim() || PaperClipboard.find(text, map.entityManager)) return;
   if (text.length > longestText) return tellFull(longestText);
-  insertFloatingEntity(map, { at: findSpot(map), width: 300, height: 150, text: text.trim() });
+  const size = { width: 300, height: 150 };
+  insertFloatingEntity(map, { at: findSpot(map, size), ...size, text: text.trim() });
 }
 
 /** A single picture can be cropped. Several stand side by side, each as it is. */
 function addPictures(map: MindMap, files: readonly File[]): readonly File[] {
   if (!doAddPermissionCheck(map)) return [];
   const pictures = files.filter(({ type }) => type.startsWith('image/'));
-  const { x, y } = findSpot(map);
-  const step = (pictureSize + gap) * map.scroller.zoom;
   const columns = Math.ceil(Math.sqrt(pictures.length));
   const rows = Math.ceil(pictures.length / columns);
-  // Their middle stands at the spot.
-  const placeOf = (at: number, count: number): number => (at - (count - 1) / 2) * step;
+  const step = pictureSize + gap;
+  const spot = findSpot(map, { width: columns * step - gap, height: rows * step - gap });
+  // They stand around the spot.
+  const aside = (at: number, count: number): number => (at - (count - 1) / 2) * step * map.scroller.zoom;
   const covers = pictures.map((file, index) => {
-    const at = { x: x + placeOf(index % columns, columns), y: y + placeOf(Math.floor(index / columns), rows) };
+    const at = { x: spot.x + aside(index % columns, columns), y: spot.y + aside(Math.floor(index / columns), rows) };
     return { file, model: createFloatingEntity(map, { at, width: pictureSize, height: pictureSize }) };
   });
   const [cover, another] = covers;
