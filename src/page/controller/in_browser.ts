@@ -65,7 +65,7 @@ export function standInForHost(): void {
 
 /** Safari lacks these. */
 function fillGaps(): void {
-  supply(globalThis, {
+  const standIns = {
     // The page draws and answers in between.
     requestIdleCallback: (run: IdleRequestCallback) =>
       setTimeout(() => {
@@ -74,18 +74,10 @@ function fillGaps(): void {
       }, 20),
     cancelIdleCallback: clearTimeout,
     scheduler: { postTask: (run: () => void) => nextTurn().then(run) },
-  });
-  supply(Element.prototype, {
-    moveBefore(this: Element, node: Node, next: Node | null) {
-      const { activeElement: focused } = document;
-      this.insertBefore(node, next);
-      if (focused instanceof HTMLElement && node.contains(focused)) focused.focus({ preventScroll: true });
-    },
-  });
-}
-
-function supply(owner: object, standIns: Record<string, unknown>): void {
-  for (const [name, standIn] of Object.entries(standIns)) if (!(name in owner)) Reflect.set(owner, name, standIn);
+  };
+  for (const [name, standIn] of Object.entries(standIns)) {
+    if (!(name in globalThis)) Reflect.set(globalThis, name, standIn);
+  }
 }
 
 /**

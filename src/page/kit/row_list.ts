@@ -1,4 +1,5 @@
 import { render, type TemplateResult } from 'lit-html';
+import { putBefore } from './put_before';
 
 /**
  * A list of `li` elements, one for each key, each drawn by itself. Rows may be moved by hand: the next `show` puts them in
@@ -32,11 +33,11 @@ export class RowList<T> {
       }
       if (isDragged(row)) continue;
       const between = following(row);
-      if (row.parentNode !== this.el) this.#bringIn(row, next);
+      if (row.parentNode !== this.el) putBefore(this.el, row, next);
       // A single stranger in between is the one that moved: a long list keeps all its other rows where they are.
       else if (between && between !== next && following(between) === next)
-        this.el.moveBefore(between, this.el.firstChild);
-      else if (between !== next) this.el.moveBefore(row, next);
+        putBefore(this.el, between, this.el.firstChild);
+      else if (between !== next) putBefore(this.el, row, next);
       next = row;
     }
     for (const [key, row] of gone) {
@@ -48,12 +49,6 @@ export class RowList<T> {
   /** For a list that goes for good: a row that was dragged into another one goes with it. */
   takeStrays(): void {
     for (const row of this.#rows.values()) if (row.parentNode !== this.el) row.remove();
-  }
-
-  #bringIn(row: HTMLLIElement, next: Element | null): void {
-    // Back from another list; new rows and lists outside the page can't be moved.
-    if (row.isConnected && this.el.isConnected) this.el.moveBefore(row, next);
-    else this.el.insertBefore(row, next);
   }
 }
 const isDragged = (row: Element | null): boolean => row?.classList.contains('dragged') ?? false;

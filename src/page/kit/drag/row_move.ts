@@ -1,3 +1,5 @@
+import { putBefore } from '../put_before';
+
 /** A row that is moved by hand or by keys, and where it came from. */
 export class RowMove {
   readonly #previous: Element | null;
@@ -30,11 +32,8 @@ export class RowMove {
   }
 
   put(list: HTMLElement, next: Element | null): void {
-    const { row } = this;
     this.#list = list;
-    // Only this keeps focus and caret; it needs both places to be in the page.
-    if (row.isConnected && list.isConnected) list.moveBefore(row, next);
-    else list.insertBefore(row, next);
+    putBefore(list, this.row, next);
   }
 
   /** Takes the move back for good. */

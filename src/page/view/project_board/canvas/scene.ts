@@ -3,6 +3,7 @@ import { drawOrMark } from '../../../base/draw_or_mark';
 import type { Settled } from '../../../base/halvoran/collection';
 import { isLight } from '../../../base/luminance/util';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
+import { putBefore } from '../../../kit/put_before';
 import {
   byAge,
   byDepth,
@@ -334,8 +335,8 @@ export class Scene {
     for (const [node, home] of [...this.#moving].toSorted(([a], [b]) => byAge(a.item, b.item))) {
       const holder = home.closest('.project-board-item');
       // What held it a moment ago may now be held by it.
-      if (holder && node.el.contains(holder)) put(holder, this.root, null);
-      put(node.el, home, null);
+      if (holder && node.el.contains(holder)) putBefore(this.root, holder, null);
+      putBefore(home, node.el, null);
       const coming = places.get(home);
       if (coming) coming.push(node);
       else places.set(home, [node]);
@@ -350,7 +351,7 @@ export class Scene {
           if (other && byAge(other, item) < 0) break;
           if (other) younger = older;
         }
-        if (el.nextSibling !== younger) put(el, home, younger);
+        if (el.nextSibling !== younger) putBefore(home, el, younger);
         younger = el;
       }
     }
@@ -362,7 +363,7 @@ export class Scene {
     let next: HTMLElement | null = null;
     for (const el of rows.toReversed()) {
       if (!held || el.parentNode !== held) continue;
-      if (el.nextSibling !== next) put(el, held, next);
+      if (el.nextSibling !== next) putBefore(held, el, next);
       next = el;
     }
   }
@@ -401,10 +402,4 @@ export class Scene {
       },
     );
   }
-}
-
-/** What is being written in keeps the focus. */
-function put(el: Element, home: HTMLElement, before: ChildNode | null): void {
-  if (el.isConnected && home.isConnected) home.moveBefore(el, before);
-  else home.insertBefore(el, before);
 }
