@@ -82,7 +82,11 @@ selectAllWithinFields();
 pasteByMouseWithinFields();
 tellFullFields();
 if (inBrowser) warnOfUnsent(() => hasUnsentMessages() || hasFilesOnTheWay());
-else guardUnload(guard);
+else {
+  guardUnload(guard);
+  // A sideways swipe that finds nothing to scroll would leave the screen. In ordinary browsers people expect that.
+  document.documentElement.style.overscrollBehaviorX = 'none';
+}
 hostBridge.handleServiceUpgrade(showUpgrade);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();
