@@ -6,6 +6,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Markup } from '../../../shared/html_text';
 import { clipPlain } from '../../base/text/clip';
 import { retypedText, writtenText } from '../../base/text/entity_names';
+import { Paper } from '../../model/paper';
 import { Project } from '../../model/project';
 import { updateUser } from '../../model/user_state';
 import type { ShellEntityManager } from '../app/contracts';
@@ -210,10 +211,13 @@ export class CreateBoard extends BoardDialog<Created> {
     const source = findBoard(entityManager, kind, id);
     if (source) {
       const note = options.templateId ? i18n.getSingular('From the template') : i18n.getSingular('A copy of');
+      const hasHidden =
+        source instanceof Paper && source.get('captureMode') && !source.isUserAdmin(entityManager.user?.id);
       return html`<p class="row template-tile board-source">
         ${drawBoardArt(source)}
         <span class="main">
           <span class="small">${note}</span><strong class="clip"><bdi>${source.getName()}</bdi></strong>
+          ${hasHidden ? html`<span class="small">${i18n.getSingular('Without hidden ideas and what hangs on them')}</span>` : nothing}
         </span>
       </p>`;
     }

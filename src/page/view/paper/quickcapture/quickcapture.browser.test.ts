@@ -85,3 +85,16 @@ test('a request opens the bank although its button is hidden, and a second one l
   requestIdeaBank(map.model.id);
   expect([map.hasView('quick-capture'), map.settings.showIdeaBank]).toEqual([true, true]);
 });
+
+test('in Brainstorm Solo mode members neither read nor change the ideas of others', async () => {
+  const { screen, map } = await openGarden({}, 'DEFAULT');
+  const idea = { type: 'node', paperId: map.model.id, parentId: null } as const;
+  screen.put('PAPER_ITEM', { ...idea, text: 'Lamp', createdBy: 'somebody' });
+  screen.put('PAPER_ITEM', { ...idea, text: 'Hook', createdBy: screen.user.id });
+  map.commands.toggleIdeaBank?.(map.el);
+  const editable = (): number =>
+    page.getByRole('button', { name: 'Edit', exact: true, includeHidden: true }).elements().length;
+  await expect.poll(() => [rows(), editable()]).toEqual([['Hook', 'Lamp'], 2]);
+  screen.changeElsewhere(map.model, { captureMode: true });
+  await expect.poll(() => [rows(), editable()]).toEqual([['Hook', 'Text Hidden'], 1]);
+});

@@ -49,7 +49,9 @@ export class QuickCapture extends SidePanel {
       const isConcerned = (item: PaperItem): boolean => isBanked(item) || this.#ideas.includes(item);
       if ([...added, ...changed, ...removed].some(isConcerned)) this.requestRender();
     });
-    this.listenTo(model, 'change:permissions', () => this.requestRender());
+    for (const name of ['permissions', 'captureMode'] as const) {
+      this.listenTo(model, `change:${name}`, () => this.requestRender());
+    }
     followFaces(this, entityManager, () => this.requestRender());
     this.listenToDom(this.#rows.el, 'keydown', (event) => this.#onRowKey(event));
     this.own(this.#makeDraggable());
@@ -68,7 +70,7 @@ export class QuickCapture extends SidePanel {
   }
 
   #mayMove(idea: PaperItem | undefined): idea is PaperItem {
-    return idea !== undefined && isBanked(idea) && this.map.may('paperItem/update/parentId', idea);
+    return idea !== undefined && isBanked(idea) && this.map.mayChange(idea, 'paperItem/update/parentId');
   }
 
   #makeDraggable(): () => void {
@@ -134,7 +136,7 @@ export class QuickCapture extends SidePanel {
 
   #delete(idea: PaperItem): void {
     const { map } = this;
-    if (!map.may('paperItem/update/deleted', idea)) {
+    if (!map.mayChange(idea, 'paperItem/update/deleted')) {
       return Alert.warn(i18n.getSingular('You do not have the permission to delete this idea.'));
     }
     Alert.deleteConfirm(
@@ -233,7 +235,8 @@ export class QuickCapture extends SidePanel {
     const creator = map.entityManager.getCollection('USER').get(idea.get('createdBy'));
     const edit = drawTool('edit', i18n.getSingular('Edit'), () => this.#edit(idea));
     return html`<span class="quick-capture-idea-label" dir="auto">${idea.getWords(this.map.entityManager, '')}</span>
-      ${creator ? drawFace(creator, { size: 24 }) : nothing} ${map.may('paperItem/update/text', idea) ? edit : nothing}
+      ${creator ? drawFace(creator, { size: 24 }) : nothing}
+      ${map.mayChange(idea, 'paperItem/update/text') ? edit : nothing}
       ${drawTool('delete', i18n.getSingular('Delete'), () => this.#delete(idea))}`;
   }
 
