@@ -141,10 +141,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const measured = one.kind === 'PROJECT_BOARD_ITEM' ? measuredNow(work, one.entity, patches) : patches;
   const present = standingPatches(measured, (name) => Reflect.get(one.entity, name));
-  const standing =
-    one.kind === 'PROJECT_BOARD_ITEM'
-      ? keptStill(work, one.entity, present)
-      : present.filter((patch) => !isFormerLook(one, patch) && !endsModeAlong(one, patch, present, work.actor.userId));
+  const standing = withoutOutdated(work, one, present);
   const judged = withoutInvited(work, requireChange(work, one, standing));
   if (patches.length > 0 && standing.length === 0) return;
   // It has come back with what it hangs on.
@@ -160,20 +157,23 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (one.kind === 'PROJECT_BOARD_ITEM') keepContentsStill(work, one.entity, standing);
 }
 
-/** A computer that was cut off tells late how far its person had read a chat by then. They may have read on elsewhere. */
-function isFormerLook({ kind, entity }: Held, { path, value, _p0 }: Patch): boolean {
-  const [, attribute, key = '', name] = path.split('/');
-  if (kind !== 'USER' || attribute !== 'discussions' || name !== 'lastSeenDiscussionMessageCreatedAt') return false;
-  const seenAt = entity.discussions[String(_p0?.matchKey ?? key)]?.lastSeenDiscussionMessageCreatedAt;
-  return typeof value === 'string' && !!seenAt && value < seenAt;
+/** Some patches are left out without a word: their sender could not know yet that they don't count any more. */
+function withoutOutdated(work: Work, one: Held, patches: readonly Patch[]): readonly Patch[] {
+  if (one.kind === 'PROJECT_BOARD_ITEM') return keptStill(work, one.entity, patches);
+  if (one.kind === 'USER') return patches.filter((patch) => !isFormerLook(one.entity, patch));
+  // Another style may end the capture mode along with it. Whoever may not end that gets the style alone.
+  const hasStyle = one.kind === 'PAPER' && patches.some((patch) => attributeOf(patch) === 'themeId');
+  if (!hasStyle || mayEndCaptureMode(one, work.actor.userId)) return patches;
+  return patches.filter((patch) => attributeOf(patch) !== 'captureMode');
 }
 
-/** Another style may end the capture mode along with it. Whoever may not end that, and could not know so yet, gets the style alone. */
-const endsModeAlong = (one: Held, patch: Patch, all: readonly Patch[], userId: string): boolean =>
-  one.kind === 'PAPER' &&
-  attributeOf(patch) === 'captureMode' &&
-  all.some((other) => attributeOf(other) === 'themeId') &&
-  !mayEndCaptureMode(one, userId);
+/** A computer that was cut off tells late how far its person had read a chat by then. They may have read on elsewhere. */
+function isFormerLook({ discussions }: Entity<'USER'>, { path, value, _p0 }: Patch): boolean {
+  const [, attribute, key = '', name] = path.split('/');
+  if (attribute !== 'discussions' || name !== 'lastSeenDiscussionMessageCreatedAt') return false;
+  const seenAt = discussions[String(_p0?.matchKey ?? key)]?.lastSeenDiscussionMessageCreatedAt;
+  return typeof value === 'string' && !!seenAt && value < seenAt;
+}
 
 const saysSomething = (patch: Patch): boolean => /^(?:comments|reactions)$/.test(attributeOf(patch));
 
