@@ -109,6 +109,15 @@ test('whose tasks a dependency has moved is told once, with what became of each'
   expect(body['taskFeedItems']).toMatchObject([second, third].map((taskId) => ({ taskId, type: 'UPDATE_DUE_AT' })));
 });
 
+test('the history of a milestone tells one date, though the start that it has kept moves, too', async () => {
+  const startAt = day('2030-01-01');
+  const id = await ann.createTask({ name: 'Opening', milestone: true, startAt, dueAt: startAt });
+  const next = day('2030-01-02');
+  await ann.update('TASK', id, set('startAt', next), set('dueAt', next));
+  const { taskFeedItems } = (await ann.get(`/api/v2/task-feed-items?taskId=${id}`)).body;
+  expect(list(taskFeedItems).map(({ type }) => type)).toEqual(['UPDATE_DUE_AT', 'CREATE']);
+});
+
 test('a task counts for whoever completed it and for its assignees, and whoever completed it is congratulated', async () => {
   const cleo = await service.signUp('cleo');
   const projectId = await ann.createBoard('Garden');

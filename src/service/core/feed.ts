@@ -89,7 +89,9 @@ export function taskHappenings(work: Work, before: Task | undefined, after: Task
     const [value, oldValue] = [after[name], before[name]];
     // Progress follows the status at both ends.
     const isImplied = name === 'percentComplete' && before.status !== after.status && (value === 0 || value === 100);
-    if (isEqual(value, oldValue) || isImplied) continue;
+    // A milestone has one date, and the start that it has kept goes along.
+    const isAlong = name === 'startAt' && after.milestone && !isEqual(before.dueAt, after.dueAt);
+    if (isEqual(value, oldValue) || isImplied || isAlong) continue;
     const [type, word] = fields[name] as [TaskFeedItemType, (value: unknown, old: unknown) => string];
     tell(type, word(value, oldValue), { value, oldValue });
   }
