@@ -115,7 +115,7 @@ export class Cells implements ChartOwner<Row> {
   }
 
   #drawDueText(task: Task): unknown {
-    const dueAt = task.get('dueAt');
+    const { dueAt } = shownDates(task.attributes);
     if (!dueAt || isDone(task)) return nothing;
     const count = Math.floor(this.now()) - Math.floor(chartTimeOf(dueAt, this.view.timeZone));
     if (count < 0) return nothing;

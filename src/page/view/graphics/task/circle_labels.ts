@@ -41,7 +41,7 @@ function datesText(task: Task): string {
 }
 
 export function dueMark(task: Task): 'late' | 'today' | '' {
-  const { dueAt } = task.attributes;
+  const { dueAt } = shownDates(task.attributes);
   if (!dueAt || task.isCompleted()) return '';
   if (getDueDateClass(dueAt) === 'late') return 'late';
   return (dueAt.hasTime ? localDayOf(dueAt.date) : dueAt.date.slice(0, 10)) === today() ? 'today' : '';
