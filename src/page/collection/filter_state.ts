@@ -1,5 +1,6 @@
 import dayjs, { type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat.js';
+import { shownDates } from '../../shared/derive/task_dates';
 import {
   type Importance,
   type Size,
@@ -54,6 +55,7 @@ export const filteredAttributes = [
   'zones',
   'startAt',
   'dueAt',
+  'milestone',
 ] as const;
 
 type Test = (task: Task) => boolean;
@@ -109,13 +111,13 @@ function withKeywords(keywords: readonly string[], operator: Operator = 'OR'): T
 }
 
 function onDay(attribute: DateAttribute, filter: DayFilter): Test {
-  if (filter === null) return ({ attributes }) => !attributes[attribute];
+  if (filter === null) return ({ attributes }) => !shownDates(attributes)[attribute];
   const chosen = typeof filter === 'string' ? dayjs(filter, 'D MMM YYYY') : dayjs(filter);
   const day = chosen.format('YYYY-MM-DD');
   const from = chosen.startOf('day').toISOString();
   const to = chosen.endOf('day').toISOString();
   return ({ attributes }) => {
-    const value = attributes[attribute];
+    const value = shownDates(attributes)[attribute];
     if (!value) return false;
     return value.hasTime ? value.date >= from && value.date <= to : value.date.startsWith(day);
   };

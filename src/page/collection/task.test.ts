@@ -91,6 +91,10 @@ describe.each(['Asia/Tokyo', 'UTC', 'America/New_York'])('days in %s', (zone) =>
     const both = { startAt: day('2026-02-01'), dueAt: time('2026-03-06T23:00') };
     const tasks = tasksOf({ task: both, fair: { ...both, milestone: true } });
     expect(grouped(tasks.groupByStartAt())).toEqual({ 20260304: 'task', 20260306: 'fair' });
+    expect(ids(tasks.filterByState({ start: '1 Feb 2026' }))).toBe('task');
+    const older = tasksOf({ none: {}, fair: { startAt: day('2026-03-05'), milestone: true } });
+    expect(ids(older.orderByDueAt())).toBe('fair none');
+    expect(ids(older.filterByState({ due: '5 Mar 2026' }))).toBe('fair');
   });
 
   test('gather no earlier work that was done before today', () => {

@@ -97,7 +97,7 @@ export class CollectionTask extends TaskFilters {
 
   /** By calendar day as the user sees it, and within the day by time; tasks without a due date last. */
   orderByDueAt(): this {
-    return this.sorted(({ attributes }) => wallClockOf(attributes.dueAt));
+    return this.sorted(({ attributes }) => wallClockOf(shownDates(attributes).dueAt));
   }
 
   /** The earliest first with "asc", else the latest; tasks without the time count as the earliest of all. */

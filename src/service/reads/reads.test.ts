@@ -25,9 +25,10 @@ describe('lists of tasks', () => {
     const [shared, own] = [await ann.createBoard('Shared'), await ann.createBoard('Own')];
     await share(shared);
     const assigned = [{ userId: bob.userId, byUserId: ann.userId }];
-    const dueAt = { date: '2026-05-04T00:00:00.000Z', hasTime: false };
+    const dueAt = { date: '2020-05-04T00:00:00.000Z', hasTime: false };
     await ann.createTask({ name: 'given', projectId: shared, assigned, dueAt });
-    await ann.createTask({ name: 'free', projectId: shared, zones: { [ann.userId]: { zone: 'NOW' } } });
+    const zones = { [ann.userId]: { zone: 'NOW' } };
+    await ann.createTask({ name: 'free', projectId: shared, zones, milestone: true, startAt: dueAt });
     await ann.createTask({ name: 'done', projectId: shared, status: 'COMPLETED' });
     await ann.createTask({ name: 'secret', projectId: own });
     await ann.createTask({ name: 'loose' });
@@ -51,6 +52,7 @@ describe('lists of tasks', () => {
     expect(names(people.body['tasks'])).toEqual(['given']);
     expect((await get(bob, `projects/${shared}/stats`))['stats']).toMatchObject({
       COMPLETED: 1,
+      OVERDUE: 2,
       ASSIGNED: { [bob.userId]: 1 },
     });
   });

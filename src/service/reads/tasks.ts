@@ -1,4 +1,5 @@
 import { dayOf } from '../../shared/days';
+import { shownDates } from '../../shared/derive/task_dates';
 import type { ProjectStats } from '../../shared/protocol/routes';
 import { dayOfUserDate } from '../../shared/user_dates';
 import { addTasksAnywhere } from '../core/contents';
@@ -190,7 +191,8 @@ export function projectStats(work: Work, projectId: string): ProjectStats {
     ASSIGNED: {},
   };
   for (const { task } of visibleTasks(work, { projectId })) {
-    const { status, importance, urgency, dueAt, assigned } = task;
+    const { status, importance, urgency, assigned } = task;
+    const { dueAt } = shownDates(task);
     if (status !== 'ARCHIVED') stats[status]++;
     if (status === 'COMPLETED') continue;
     if (importance !== 'NORMAL') stats.IMPORTANT++;

@@ -137,6 +137,9 @@ test('a milestone has one date, from the moment that it becomes one', async () =
   expect(textsOf('.task-date .name')).toEqual(['Milestone']);
   expect(task.get('dueAt')).toEqual(startAt);
   expect(textsOf('.task-date .reminder-item')).toHaveLength(1);
+  find('.task-date .date-time-picker-trigger').click();
+  find('[data-day="2024-05-01"]').click();
+  expect(textsOf('.alert-date')).toEqual([]);
   find('.task-date .task-edit-remove-date').click();
   expect([task.get('startAt'), task.get('dueAt')]).toEqual([null, null]);
 });

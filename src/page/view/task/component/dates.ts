@@ -43,9 +43,8 @@ export class TaskDate extends TaskField {
     const long = attribute === 'startAt' ? i18n.getSingular('Start Date') : i18n.getSingular('Due Date');
     const { label, empty, save } = this.#texts;
     const { attributes } = context.task;
-    const { dueAt } = shownDates(attributes);
     this.#picker.update({
-      ...taskDateOptions({ ...attributes, dueAt }, attribute),
+      ...taskDateOptions({ ...attributes, ...shownDates(attributes) }, attribute),
       label: layout === 'toolbar' ? long : label,
       placeholder: empty,
       ...(layout === 'sidebar' && { saveLabel: save }),
