@@ -6,9 +6,9 @@ import { conf } from '../base/conf';
 
 /**
  * Grows when what the disk holds of the service's records may be wrong, but can still be shown until it has come anew. The places of
- * branches were, before 2; before 3 nobody was told of tasks that they only see on maps.
+ * branches were, before 2; before 3 nobody was told of tasks that they only see on maps; before 4 members might end "Brainstorm Solo".
  */
-const edition = 3;
+const edition = 4;
 
 /** What was stored under another one is fetched anew, once. */
 export const storedVersion = (): string => `${conf.source.version} (${edition})`;
