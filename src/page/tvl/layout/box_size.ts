@@ -16,12 +16,14 @@ const ideaWidths: Readonly<Record<NodeWidth, readonly [least: number, most: numb
   'user-w': [130, 320],
 };
 const captureWidths = { least: 140, most: 340 };
-/** Longer texts fade out. */
+/** The text of a branch fades out beyond that; an idea gets larger. */
 const mostHeights: Partial<Record<NodeHeight, readonly [branch: number, idea: number]>> = {
   'small-h': [60, 120],
   'medium-h': [120, 240],
   'large-h': [200, 360],
 };
+/** Of an idea whose name needs more room, width by height. */
+const proportions = 13 / 8;
 /** Outlines that cut the corners off need more room around the text: to the sides, and above and below. */
 const extraPadding: Partial<Record<BoxShape, readonly [x: number, y: number]>> = {
   oval: [8, 5],
@@ -148,14 +150,19 @@ function fitPill(node: LayoutTreeNode, paragraphs: readonly Paragraph[], least: 
   return best.height;
 }
 
-/** Gives the node its label and the size that this needs within its `room`. */
+/** A little of the room around the text may go before it fades out. */
+export const isCutOff = ({ label, room, height }: LayoutTreeNode): boolean =>
+  label.height > height - room.top - room.bottom + 8;
+
+/** Gives the node its label and the size that this needs within its `room`. With `wholeIn` all of a long name is shown in about this width. */
 export function fitBox(
   node: LayoutTreeNode,
   paragraphs: readonly Paragraph[],
   level: LevelWidth,
   isOrganicMap: boolean,
+  wholeIn = 0,
 ): void {
-  const { model, parent } = node;
+  const { model, parent, room } = node;
   if (node.organic) {
     node.label = labelOnOneLine(paragraphs);
     node.width = 1;
@@ -165,18 +172,9 @@ export function fitBox(
   const { size = 0 } = paragraphs[0]?.[0] ?? {};
   const [{ rim, list }, heightClass] = [node.room, model.getNodeHeight()];
   const isHeightSized = heightClass === 'user-h' && isSize(model.getHeight()) && list === undefined;
-  // Whoever sizes a sticker chooses a width alone: a narrow one needs as many lines as a usual one.
-  const limits = mostHeights[rim && heightClass === 'small-h' ? 'medium-h' : heightClass];
-  const limit = limits?.[parent ? 0 : 1] ?? Infinity;
-  const plain = basicRoom(node);
   const widths = widthsOf(node, size, level, isOrganicMap);
+  if (rim || !isSized(node)) widths.usual = Math.max(widths.usual, wholeIn);
   fitWidth(node, paragraphs, widths, isOrganicMap);
-  // Rather than have its name cut off by a sticker or by the picture beside it, an idea gets wider.
-  const taken = parent || isSized(node) ? 0 : node.room.left + node.room.right - plain.left - plain.right;
-  if (taken && node.label.height > limit - plain.top - plain.bottom) {
-    const usual = rim ? widths.most : widths.usual + taken;
-    fitWidth(node, paragraphs, { ...widths, usual, most: Math.max(usual, widths.most) }, isOrganicMap);
-  }
   let around = 0;
   // A single line fits into any, and a list of tasks or a sticker has an outline of its own.
   if (model.getBoxShape() === 'stadium' && list === undefined && !rim && node.label.height > 2 * size) {
@@ -190,13 +188,19 @@ export function fitBox(
     node.height = Math.max(model.getHeight(), minHeight > leastIdeaHeight ? minHeight : 0);
     return;
   }
-  const most = node.preview ? Infinity : limit;
-  // What stands above or below the text, such as a picture or a list of tasks, takes nothing from it.
-  const beside = top + bottom - plain.top - plain.bottom;
-  const height = Math.min(most + beside, Math.max(around, node.label.height + top + bottom));
-  const framed = rim ? Math.min(most, node.label.height) / (1 - rim.top - rim.bottom) : 0;
+  const most =
+    (parent && node.preview) || wholeIn ? Infinity : (mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity);
+  const height = Math.min(most + (list ?? 0), Math.max(around, node.label.height + top + bottom));
+  const framed = rim ? Math.min(most, node.label.height / (1 - rim.top - rim.bottom)) : 0;
   node.height = 2 * Math.ceil(Math.max(minHeight, height, framed) / 2);
   if (rim) {
     node.room = { ...node.room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
   }
+  if (parent || wholeIn || !isCutOff(node)) return;
+  // The name of an idea is never cut off.
+  const needed = rim ? node.label.height / (1 - rim.top - rim.bottom) : node.label.height + top + bottom;
+  const width = Math.max(node.width, Math.sqrt(proportions * node.width * needed));
+  node.room = rim ? { ...room, left: rim.side * width, right: rim.side * width } : room;
+  fitBox(node, paragraphs, level, isOrganicMap, width);
+  if (rim) node.width = Math.max(node.width, 2 * Math.ceil((proportions * node.height) / 2));
 }

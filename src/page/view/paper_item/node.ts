@@ -1,6 +1,7 @@
 import { i18n } from '../../../shared/i18n/current';
 import { mayHaveEmoji, textWithPictures } from '../../base/emoji/convert';
 import { cssFont } from '../../base/measure/text_width';
+import { isCutOff } from '../../tvl/layout/box_size';
 import { fontOf, type Label } from '../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
 import { BoxPathGenerator } from '../../tvl/view/utils/box_path_generator';
@@ -207,9 +208,8 @@ export class NodeView {
     const cover = model.isCoverImageAligned() ? null : model.get('coverImage');
     const colour = textColourOf(node, '', host);
     const outline = cover && (cover.textOutline ?? (colour.toUpperCase() === '#FFFFFF' ? 'black' : 'white'));
-    const isCutOff = label.height > node.height - room.top - room.bottom + 8;
     container.className = `header-text-container ${alignments.includes(align) ? align : 'center'}`;
-    container.classList.toggle('fade', isCutOff);
+    container.classList.toggle('fade', isCutOff(node));
     if (outline === 'white' || outline === 'black') container.classList.add(`${outline}-outline`);
     container.style.inset = `${room.top}px ${room.right}px ${room.bottom}px ${room.left}px`;
 

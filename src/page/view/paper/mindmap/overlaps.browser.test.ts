@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { find } from '../../../base/test_page';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
+import { isCutOff } from '../../../tvl/layout/box_size';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
 import { outlineRequestFor } from '../../paper_item/category_geometry';
@@ -162,12 +163,14 @@ test.each<Partial<PaperItem['attributes']>>([
   { sticker: 'signpost', nodeWidth: 'small-w', nodeHeight: 'small-h' },
   { coverImage: { ...aPicture, imageAlign: 'left', imageSize: 'medium' }, nodeHeight: 'small-h' },
   { coverImage: { ...aPicture, imageAlign: 'top', imageSize: 'medium' }, nodeHeight: 'small-h' },
+  { text: 'Town festival: who does what, and when? '.repeat(5) },
 ])('the look of a central idea leaves room for its whole name (%o)', async (look) => {
   const { map, screen, idea } = await openMap({ themeId: 'speed' });
   screen.changeElsewhere(idea, { text: 'Town festival: who does what?', nodeHeight: 'medium-h', ...look });
   map.runLayout({ animate: false });
-  const { label, room, height } = nodeOf(map, idea);
-  expect(height - room.top - room.bottom).toBeGreaterThanOrEqual(label.height);
+  const node = nodeOf(map, idea);
+  expect(isCutOff(node)).toBe(false);
+  expect(node.width).toBeGreaterThan(node.height);
 });
 
 test('a fitted map shows all of a relationship that was out of sight', async () => {
