@@ -2,11 +2,14 @@ import { htmlOfText } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import type { AlertDialog } from '../../base/alert/alert_dialog';
+import { Cache } from '../../base/cache/cache';
 import { Events } from '../../base/halvoran/events';
+import { currentOrigin } from '../../base/halvoran/settle';
 import type { View } from '../../base/halvoran/view';
 import { textFields } from '../../base/overlay/focus';
 import { showToast } from '../../base/overlay/toast';
 import { serverNow } from '../../base/server_time/server_time';
+import { writtenText } from '../../base/text/entity_names';
 import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
 import { dropTypedOn } from '../../kit/typed_on';
 import { boardOf } from '../../model/board_of';
@@ -106,30 +109,45 @@ export function tellGoneWhileWriting(
   else tellDeletedWhileWriting(typed, item);
 }
 
+/** What waits in the fields for comments on it and for answers to those, also where somebody has left them. */
+function unsentComments(store: EntityStore, item: AnyEntity): string[] {
+  const drafts = new Cache({ entityManager: store });
+  const comments = 'comments' in item.attributes ? item.attributes.comments : [];
+  return [item.id, ...comments.map(({ _id }) => _id)]
+    .map((id) => writtenText(store, drafts.getTaskAddCommentCache(id)))
+    .filter(Boolean);
+}
+
 /**
  * For a panel about something that others may delete. The answer is called when it has gone: it hands back what is being written there,
  * such as a comment that was not sent yet, or drawn.
  */
 export function followWriting(panel: View, store: EntityStore, item: AnyEntity): () => void {
   const { el } = panel;
+  const findBoard = (): Board | undefined =>
+    item instanceof Discussion ? item.getParent(store) : boardOf(store, item);
   let written: EventTarget | null = null;
-  let board: Board | undefined;
+  let board = findBoard();
   panel.listenToDom(el, 'focusin', ({ target }) => {
     // Whoever comes back to the window goes on writing.
     if (target !== written) written = null;
   });
   panel.listenToDom(el, 'input', ({ target }) => {
     written = target;
-    board = item instanceof Discussion ? item.getParent(store) : boardOf(store, item);
+    board = findBoard();
   });
   return () => {
     Events.trigger('sketch:homeless', el);
+    // Whoever deletes it themselves knows what waits there.
+    const comments = currentOrigin() === 'own' ? [] : unsentComments(store, item);
+    for (const text of comments) tellGoneWhileWriting(store, board, text, item);
     const field = document.activeElement;
     // Without its board nobody may write there any more, and the field says so.
     const isField = field === written || field?.matches(textFields);
     if (!(field instanceof HTMLElement) || !isField || !el.contains(field)) return;
     dropTypedOn();
+    const isTold = comments.length > 0 && field.closest('.composer-zone') !== null;
     const text = 'value' in field ? String(field.value) : field.innerText;
-    if (field === written && text.trim()) tellGoneWhileWriting(store, board, text, item);
+    if (field === written && !isTold && text.trim()) tellGoneWhileWriting(store, board, text, item);
   };
 }

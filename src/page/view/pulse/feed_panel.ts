@@ -65,9 +65,9 @@ export class PulseFeedPanel extends View {
       if (this.isRemoved) return;
       if (!isPulse(message) || message.get('discussionId') !== discussion.id) return this.#leave();
       this.#thread = message;
-      const handBackWords = followWriting(this, entityManager, discussion);
-      this.listenTo(entityManager.getCollection('DISCUSSION_MESSAGE'), 'settled', ({ removed }) => {
-        if (!removed.includes(message)) return;
+      const handBackWords = followWriting(this, entityManager, message);
+      this.listenTo(entityManager.getCollection('DISCUSSION_MESSAGE'), 'remove', (gone) => {
+        if (gone !== message) return;
         // A reload of all data drops it too; then it is opened anew.
         if (!message.isDeleted()) return this.#leave(this.#route);
         handBackWords();

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Cache } from '../../base/cache/cache';
 import { Events } from '../../base/halvoran/events';
+import { settle } from '../../base/halvoran/settle';
 import { setClock } from '../../base/test_page';
 import { type ServiceCall, startScreen, type TestScreen } from '../../test_screen';
 import { holdUploads, aFile, drop } from '../attachment/test_uploads';
@@ -104,17 +105,22 @@ test('a half-written comment outlives a change of members, and Enter does not se
   ]);
 });
 
-test('a half-written comment is given back to its author when somebody deletes the pulse', async () => {
-  const screen = await start();
-  showPulse(screen, { discussionMessageId: 'Sawing' });
-  await page.getByRole('textbox').click();
-  await userEvent.keyboard('Well done');
-  const message = screen.entityManager.getCollection('DISCUSSION_MESSAGE').get('Sawing');
-  if (message) screen.changeElsewhere(message, { deleted: true });
-  const notice = page.getByRole('alertdialog');
-  await expect.element(notice).toHaveTextContent('You wrote:Well done');
-  await notice.getByRole('button', { name: 'Ok' }).click();
-});
+test.each([true, false])(
+  'a half-written comment is given back when somebody deletes the pulse (in its field: %s)',
+  async (isThere) => {
+    const screen = await start();
+    showPulse(screen, { discussionMessageId: 'Sawing' });
+    await page.getByRole('textbox').click();
+    await userEvent.keyboard('Well done');
+    if (!isThere) await userEvent.click(document.body);
+    const message = screen.entityManager.getCollection('DISCUSSION_MESSAGE').get('Sawing');
+    // What arrives together is settled together.
+    settle(() => message && screen.changeElsewhere(message, { deleted: true }));
+    const notice = page.getByRole('alertdialog');
+    await expect.element(notice).toHaveTextContent('You wrote:Well done Copy');
+    await notice.getByRole('button', { name: 'Ok' }).click();
+  },
+);
 
 test('the pulses of whoever has left stay among those of everyone', async () => {
   const screen = await start();

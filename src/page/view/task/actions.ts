@@ -4,6 +4,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { TaskRight } from '../../../shared/protocol/rights';
 import { Alert } from '../../base/alert/alert';
 import { createEvent } from '../../base/analytics/analytics';
+import { Cache } from '../../base/cache/cache';
 import { create as makeCopyButton } from '../../base/clipboard/clipboard';
 import { linkTo } from '../../base/router/links';
 import type { View } from '../../base/halvoran/view';
@@ -89,6 +90,8 @@ export function convertTask(context: TaskContext): void {
     'Are you sure you want to convert this task to a category? Please note that task details such as attachments and comments will be lost.',
   );
   const convert = (): void => {
+    // Also the one that was not sent yet.
+    new Cache(context).updateTaskAddCommentCache(context.task.id);
     context.entityManager.queueCustomMessage({
       messageType: 'CONVERT_TASK_TO_GROUP',
       data: { taskId: context.task.id },
