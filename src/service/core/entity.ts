@@ -29,9 +29,10 @@ export const isBoard = (one: Held): one is Held<BoardKind> => isBoardKind(one.ki
 
 /** Earlier versions have stored what no longer passes, and lack what is new: whoever reads an entity finds it in its kind's form. */
 export function parseEntity({ kind, text }: StoredEntity): Held {
-  const record = mended(kind, JSON.parse(text) as Record<string, unknown>);
+  const record = JSON.parse(text) as Record<string, unknown>;
+  // First, since fields are added to a mended copy many times more slowly.
   fillIn(kind, record);
-  return held(kind, record as unknown as Entity);
+  return held(kind, mended(kind, record) as unknown as Entity);
 }
 
 /** The same record, for functions that take attributes by name. */
