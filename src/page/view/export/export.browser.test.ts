@@ -204,8 +204,9 @@ test('A picture stays with its branch where a page of the outline ends', async (
 test('A name stays with its first branch and its notes where a page of the outline ends', async () => {
   const { map, screen, idea } = await openMap();
   const food = screen.aBranch(screen.aBranch(idea, 'Trip'), 'Food');
-  screen.aBranch(food, 'Cake', { description: 'With cherries' });
-  const columns = columnsOf(await openOutline(map), ['.parent-branch', 'h3', 'h4', '.branch-notes']);
+  const richNotes = '<table><tr><th>With</th></tr><tr><td>Cherries</td></tr></table>';
+  screen.aBranch(food, 'Cake', { richNotes });
+  const columns = columnsOf(await openOutline(map), ['.parent-branch', 'h3', 'h4', '.branch-notes', 'td']);
   expect(columns.filter((places) => new Set(places).size > 1)).toEqual([]);
 });
 

@@ -45,6 +45,7 @@ const styles = `
   .branch-notes :is(td, th) { padding: 2px 6px; border: 1px solid #ccc }
   /* Beside sentences, days and prices would be broken. More columns than these have no room for it. */
   .branch-notes tr:not(:has(> :nth-child(6))) > * { min-width: 72px }
+  .branch-notes tr:first-child { break-after: avoid }
   .branch-notes img { max-height: 480px; object-fit: contain }
 `;
 
