@@ -16,12 +16,14 @@ const ideaWidths: Readonly<Record<NodeWidth, readonly [least: number, most: numb
   'user-w': [130, 320],
 };
 const captureWidths = { least: 140, most: 340 };
-/** The text of a branch fades out beyond that; an idea gets larger. */
+/** Longer texts fade out, but for the name of an idea. */
 const mostHeights: Partial<Record<NodeHeight, readonly [branch: number, idea: number]>> = {
   'small-h': [60, 120],
   'medium-h': [120, 240],
   'large-h': [200, 360],
 };
+/** In letters: what an idea has beyond that is a text. */
+const longestName = 250;
 /** Of an idea whose name needs more room, width by height. */
 const proportions = 13 / 8;
 /** Outlines that cut the corners off need more room around the text: to the sides, and above and below. */
@@ -154,7 +156,7 @@ function fitPill(node: LayoutTreeNode, paragraphs: readonly Paragraph[], least: 
 export const isCutOff = ({ label, room, height }: LayoutTreeNode): boolean =>
   label.height > height - room.top - room.bottom + 8;
 
-/** Gives the node its label and the size that this needs within its `room`. With `wholeIn` all of a long name is shown in about this width. */
+/** Gives the node its label and the size that this needs within its `room`. With `wholeIn` all of a name is shown in about this width. */
 export function fitBox(
   node: LayoutTreeNode,
   paragraphs: readonly Paragraph[],
@@ -188,16 +190,17 @@ export function fitBox(
     node.height = Math.max(model.getHeight(), minHeight > leastIdeaHeight ? minHeight : 0);
     return;
   }
-  const most =
-    (parent && node.preview) || wholeIn ? Infinity : (mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity);
+  const isName =
+    !parent && !wholeIn && paragraphs.flat().reduce((sum, { text }) => sum + text.length, 0) <= longestName;
+  const limit = mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity;
+  const most = wholeIn || (node.preview && !isName) ? Infinity : limit;
   const height = Math.min(most + (list ?? 0), Math.max(around, node.label.height + top + bottom));
   const framed = rim ? Math.min(most, node.label.height / (1 - rim.top - rim.bottom)) : 0;
   node.height = 2 * Math.ceil(Math.max(minHeight, height, framed) / 2);
   if (rim) {
     node.room = { ...node.room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
   }
-  if (parent || wholeIn || !isCutOff(node)) return;
-  // The name of an idea is never cut off.
+  if (!isName || !isCutOff(node)) return;
   const needed = rim ? node.label.height / (1 - rim.top - rim.bottom) : node.label.height + top + bottom;
   const width = Math.max(node.width, Math.sqrt(proportions * node.width * needed));
   node.room = rim ? { ...room, left: rim.side * width, right: rim.side * width } : room;
