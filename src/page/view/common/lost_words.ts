@@ -136,10 +136,12 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
     written = target;
     board = findBoard();
   });
+  let isOwnWish = false;
   return () => {
     Events.trigger('sketch:homeless', el);
-    // Whoever deletes it themselves knows what waits there.
-    const comments = currentOrigin() === 'own' ? [] : unsentComments(store, item);
+    // Whoever deletes it themselves knows what waits there. With its board it goes once more when the service has answered.
+    isOwnWish ||= currentOrigin() === 'own';
+    const comments = isOwnWish ? [] : unsentComments(store, item);
     for (const text of comments) tellGoneWhileWriting(store, board, text, item);
     const field = document.activeElement;
     // Without its board nobody may write there any more, and the field says so.

@@ -1,6 +1,8 @@
 import { html } from 'lit-html';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { deletion } from '../../../shared/derive/deletion';
+import { Cache } from '../../base/cache/cache';
 import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import type { Task } from '../../model/task';
@@ -68,6 +70,11 @@ test('a deletion elsewhere hands back what was being written, if anything was', 
     await notice.getByRole('button', { name: 'Ok' }).click();
     await vi.waitUntil(() => !notice.query());
   }
+  // Nor whoever deletes it themselves, whatever waits there.
+  const entity = screen.aTask();
+  new Cache(screen).updateTaskAddCommentCache(entity.id, 'Six cups');
+  screen.show(new Sample({ entityManager: screen.entityManager, model: entity }));
+  screen.entityManager.updateEntity({ entity, patches: deletion });
   expect(notice.query()).toBeNull();
   // Until then keys are taken for the rest of a word.
   await userEvent.click(document.body);
