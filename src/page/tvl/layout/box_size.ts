@@ -2,6 +2,7 @@ import { type LevelWidth, LevelWidths } from '../../../shared/protocol/fields/pa
 import type { BoxShape, NodeHeight, NodeWidth } from '../../../shared/protocol/fields/paper_item';
 import { standardFontFamily } from '../../base/text/font_families';
 import { heightAround } from '../../canvas/layout/text_in_outline';
+import type { Paper } from '../../model/paper';
 import { labelOnOneLine, type Paragraph, shortLabel, wrapLabel } from './label';
 import { type LayoutTreeNode, noRoom, type Room } from './tree_node';
 
@@ -161,10 +162,11 @@ export function fitBox(
   node: LayoutTreeNode,
   paragraphs: readonly Paragraph[],
   level: LevelWidth,
-  isOrganicMap: boolean,
+  paper: Paper,
   wholeIn = 0,
 ): void {
   const { model, parent, room } = node;
+  const isOrganicMap = paper.isOrganicTheme();
   if (node.organic) {
     node.label = labelOnOneLine(paragraphs);
     node.width = 1;
@@ -202,8 +204,10 @@ export function fitBox(
   }
   if (!isName || !isCutOff(node)) return;
   const needed = rim ? node.label.height / (1 - rim.top - rim.bottom) : node.label.height + top + bottom;
-  const width = Math.max(node.width, Math.sqrt(proportions * node.width * needed));
+  // Where branches make no room for it, it would lie over their names: it only gets higher.
+  const isWidthKept = isOrganicMap && !paper.isLayoutOn();
+  const width = isWidthKept ? node.width : Math.max(node.width, Math.sqrt(proportions * node.width * needed));
   node.room = rim ? { ...room, left: rim.side * width, right: rim.side * width } : room;
-  fitBox(node, paragraphs, level, isOrganicMap, width);
-  if (rim) node.width = Math.max(node.width, 2 * Math.ceil((proportions * node.height) / 2));
+  fitBox(node, paragraphs, level, paper, width);
+  if (rim && !isWidthKept) node.width = Math.max(node.width, 2 * Math.ceil((proportions * node.height) / 2));
 }

@@ -193,7 +193,7 @@ export class LayoutTree {
     for (const measure of this.measurers) measure(node, room);
     node.room = room;
     const level = paper.getLevelWidths()[depth] ?? styleManager.getLevelWidthForStyle(depth);
-    fitBox(node, paragraphsOf(model, paper, entityManager, node.preview), level, paper.isOrganicTheme());
+    fitBox(node, paragraphsOf(model, paper, entityManager, node.preview), level, paper);
     node.lineColour = model.getEdgeEndColour();
     return node.lineColour !== colourBefore || (before !== model.styleProps && !isEqual(before, model.styleProps));
   }

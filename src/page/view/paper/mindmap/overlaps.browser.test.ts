@@ -173,6 +173,18 @@ test.each<Partial<PaperItem['attributes']>>([
   expect(node.width).toBeGreaterThan(node.height);
 });
 
+test('where branches make no room, a long name makes the central idea higher, but no wider', async () => {
+  const { map, screen, idea } = await openMap({ themeId: 'organic', layoutType: 'NONE' });
+  const node = nodeOf(map, idea);
+  const widths = (['auto-h', 'small-h'] as const).map((nodeHeight) => {
+    screen.changeElsewhere(idea, { text: 'Town festival: who does what, and when? '.repeat(5), nodeHeight });
+    map.runLayout({ animate: false });
+    expect(isCutOff(node)).toBe(false);
+    return node.width;
+  });
+  expect(widths[1]).toBe(widths[0]);
+});
+
 test('a fitted map shows all of a relationship that was out of sight', async () => {
   const { map, screen, idea, add } = await openMap({ themeId: 'organic' });
   const [source, target] = [add(idea, 'One', at(300, -100)), add(idea, 'Two', at(300, 100))];
