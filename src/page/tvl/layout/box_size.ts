@@ -192,18 +192,22 @@ export function fitBox(
     node.height = Math.max(model.getHeight(), minHeight > leastIdeaHeight ? minHeight : 0);
     return;
   }
-  const isName =
-    !parent && !wholeIn && paragraphs.flat().reduce((sum, { text }) => sum + text.length, 0) <= longestName;
+  const isName = (): boolean => paragraphs.flat().reduce((sum, { text }) => sum + text.length, 0) <= longestName;
+  // While somebody writes, a text keeps the form that it had as a name.
+  const isWhole = !parent && !wholeIn && (node.preview !== undefined || isName());
   const limit = mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity;
-  const most = wholeIn || (node.preview && !isName) ? Infinity : limit;
+  const most = wholeIn || (node.preview && parent) ? Infinity : limit;
   const height = Math.min(most + (list ?? 0), Math.max(around, node.label.height + top + bottom));
   const framed = rim ? Math.min(most, node.label.height / (1 - rim.top - rim.bottom)) : 0;
   node.height = 2 * Math.ceil(Math.max(minHeight, height, framed) / 2);
   if (rim) {
     node.room = { ...node.room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
   }
-  if (!isName || !isCutOff(node)) return;
-  const needed = rim ? node.label.height / (1 - rim.top - rim.bottom) : node.label.height + top + bottom;
+  if (!isWhole || !isCutOff(node)) return;
+  const { label } = node;
+  // Narrow lines end early: wider ones would need less.
+  const filled = label.lines.reduce((sum, line) => sum + (line.height * line.width) / label.width, 0);
+  const needed = rim ? label.height / (1 - rim.top - rim.bottom) : filled + top + bottom;
   // Where branches make no room for it, it would lie over their names: it only gets higher.
   const isWidthKept = isOrganicMap && !paper.isLayoutOn();
   const width = isWidthKept ? node.width : Math.max(node.width, Math.sqrt(proportions * node.width * needed));

@@ -4,6 +4,7 @@ import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
 import { isCutOff } from '../../../tvl/layout/box_size';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import type { MindMap } from '../mindmap';
 import { outlineRequestFor } from '../../paper_item/category_geometry';
 import { computeOutline } from '../../paper_item/category_outline';
@@ -171,6 +172,30 @@ test.each<Partial<PaperItem['attributes']>>([
   const node = nodeOf(map, idea);
   expect(isCutOff(node)).toBe(false);
   expect(node.width).toBeGreaterThan(node.height);
+});
+
+test('the box of a long name gets no narrower while somebody writes on, and no wider by a smaller choice', async () => {
+  const { map, screen, idea } = await openMap();
+  const widths = (change: (step: number) => void): number[] =>
+    [0, 1].map((step) => {
+      change(step);
+      map.runLayout({ animate: false });
+      return nodeOf(map, idea).width;
+    });
+  const text = 'Town festival: who does what, and when? '.repeat(7);
+  const [name = 0, longer] = widths((step) =>
+    map.layout.previewLabel(idea, TextUtils.getInitialRichText(text.slice(0, 250 + step))),
+  );
+  expect(longer).toBeGreaterThanOrEqual(name);
+  map.layout.previewLabel(idea, undefined);
+  const [small = 0, medium] = widths((step) =>
+    screen.changeElsewhere(idea, {
+      text: text.slice(0, 120),
+      nodeWidth: step ? 'medium-w' : 'small-w',
+      nodeHeight: 'medium-h',
+    }),
+  );
+  expect(small).toBeLessThanOrEqual(medium ?? 0);
 });
 
 test('where branches make no room, a long name makes the central idea higher, but no wider', async () => {
