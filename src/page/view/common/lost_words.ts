@@ -118,6 +118,14 @@ function unsentComments(store: EntityStore, item: AnyEntity): string[] {
     .filter(Boolean);
 }
 
+/** What is opened turns out to be deleted, as after a load of all data: the comment that waited for it stands nowhere else. */
+export function handBackComment(store: EntityStore, id: string): void {
+  const drafts = new Cache({ entityManager: store });
+  const text = writtenText(store, drafts.getTaskAddCommentCache(id));
+  drafts.updateTaskAddCommentCache(id);
+  if (text) tellDeletedWhileWriting(text);
+}
+
 /**
  * For a panel about something that others may delete. The answer is called when it has gone: it hands back what is being written there,
  * such as a comment that was not sent yet, or drawn.

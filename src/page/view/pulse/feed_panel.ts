@@ -1,12 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { Cache } from '../../base/cache/cache';
 import { createMomentFast, getFormattedDateDiscussionHeader } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { tabs } from '../../kit/tabs';
 import type { DiscussionMessage } from '../../model/discussion_message';
 import { drawFace, followFaces } from '../avatar/face_template';
-import { followWriting } from '../common/lost_words';
+import { followWriting, handBackComment } from '../common/lost_words';
 import { signedInUser } from '../common/signed_in';
 import { drawSpinner } from '../common/states';
 import { PulseFeed } from './feed/feed';
@@ -71,6 +72,7 @@ export class PulseFeedPanel extends View {
         // A reload of all data drops it too; then it is opened anew.
         if (!message.isDeleted()) return this.#leave(this.#route);
         handBackWords();
+        new Cache({ entityManager }).updateTaskAddCommentCache(id);
         // With the sketch that was for it: nobody need be asked for that again.
         this.removeView('form');
         this.#leave({ userId: message.get('createdBy') });
@@ -82,7 +84,10 @@ export class PulseFeedPanel extends View {
       id,
       skipDefaultErrorHandling: true,
       success,
-      error: () => this.#leave(),
+      error: ({ status }) => {
+        if (status === 404) handBackComment(entityManager, id);
+        this.#leave();
+      },
     });
   }
 

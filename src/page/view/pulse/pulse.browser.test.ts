@@ -119,8 +119,22 @@ test.each([true, false])(
     const notice = page.getByRole('alertdialog');
     await expect.element(notice).toHaveTextContent('You wrote:Well done Copy');
     await notice.getByRole('button', { name: 'Ok' }).click();
+    await vi.waitUntil(() => !notice.query());
   },
 );
+
+test('a comment that waited for a pulse is given back when that is found deleted, once', async () => {
+  const screen = await start();
+  new Cache(screen).updateTaskAddCommentCache('gone', 'Well done');
+  const notice = page.getByRole('alertdialog');
+  for (const isFirst of [true, false]) {
+    const home = showPulse(screen, { discussionMessageId: 'gone' });
+    (await screen.call('gone')).answer(404);
+    if (isFirst) await notice.getByRole('button', { name: 'Ok' }).click();
+    await vi.waitUntil(() => !notice.query());
+    home.remove();
+  }
+});
 
 test('the pulses of whoever has left stay among those of everyone', async () => {
   const screen = await start();
