@@ -118,12 +118,12 @@ function unsentComments(store: EntityStore, item: AnyEntity): string[] {
     .filter(Boolean);
 }
 
-/** What is opened turns out to be deleted, as after a load of all data: the comment that waited for it stands nowhere else. */
-export function handBackComment(store: EntityStore, id: string): void {
+/** What is opened has gone, as while all data was loaded anew, or with a team: the comment that waited for it stands nowhere else. */
+export function handBackComment(store: EntityStore, id: string, isTaken: boolean): void {
   const drafts = new Cache({ entityManager: store });
   const text = writtenText(store, drafts.getTaskAddCommentCache(id));
   drafts.updateTaskAddCommentCache(id);
-  if (text) tellDeletedWhileWriting(text);
+  if (text) tellLostWords([isTaken ? reasonForbidden() : reasonDeleted()], [text]);
 }
 
 /**

@@ -85,7 +85,7 @@ export class PulseFeedPanel extends View {
       skipDefaultErrorHandling: true,
       success,
       error: ({ status }) => {
-        if (status === 404) handBackComment(entityManager, id);
+        if (status === 403 || status === 404) handBackComment(entityManager, id, status === 403);
         this.#leave();
       },
     });

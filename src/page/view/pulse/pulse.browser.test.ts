@@ -123,17 +123,20 @@ test.each([true, false])(
   },
 );
 
-test('a comment that waited for a pulse is given back when that is found deleted, once', async () => {
+test.each([
+  [403, 'no longer have the right'],
+  [404, 'has been deleted'],
+])('a comment that waited for a pulse is given back once when that proves to be gone (%i)', async (status, reason) => {
   const screen = await start();
-  new Cache(screen).updateTaskAddCommentCache('gone', 'Well done');
+  const drafts = new Cache(screen);
+  drafts.updateTaskAddCommentCache('gone', 'Well done');
+  showPulse(screen, { discussionMessageId: 'gone' });
+  (await screen.call('gone')).answer(status);
   const notice = page.getByRole('alertdialog');
-  for (const isFirst of [true, false]) {
-    const home = showPulse(screen, { discussionMessageId: 'gone' });
-    (await screen.call('gone')).answer(404);
-    if (isFirst) await notice.getByRole('button', { name: 'Ok' }).click();
-    await vi.waitUntil(() => !notice.query());
-    home.remove();
-  }
+  await expect.element(notice).toHaveTextContent(new RegExp(`${reason}.*Well done`));
+  await notice.getByRole('button', { name: 'Ok' }).click();
+  await vi.waitUntil(() => !notice.query());
+  expect(drafts.getTaskAddCommentCache('gone')).toBe('');
 });
 
 test('the pulses of whoever has left stay among those of everyone', async () => {
