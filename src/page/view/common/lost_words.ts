@@ -14,6 +14,7 @@ import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities'
 import { dropTypedOn } from '../../kit/typed_on';
 import { boardOf } from '../../model/board_of';
 import { Discussion } from '../../model/discussion';
+import { Task } from '../../model/task';
 
 const mostShown = 8;
 
@@ -147,6 +148,8 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
   let isOwnWish = false;
   return () => {
     Events.trigger('sketch:homeless', el);
+    // A load of all data leaves out what is archived: whoever opens that again finds their words.
+    if (currentOrigin() === 'load' && item instanceof Task && item.isArchived()) return;
     // Whoever deletes it themselves knows what waits there. With its board it goes once more when the service has answered.
     isOwnWish ||= currentOrigin() === 'own';
     const comments = isOwnWish ? [] : unsentComments(store, item);

@@ -70,11 +70,16 @@ test('a deletion elsewhere hands back what was being written, if anything was', 
     await notice.getByRole('button', { name: 'Ok' }).click();
     await vi.waitUntil(() => !notice.query());
   }
-  // Nor whoever deletes it themselves, whatever waits there.
-  const entity = screen.aTask();
-  new Cache(screen).updateTaskAddCommentCache(entity.id, 'Six cups');
-  screen.show(new Sample({ entityManager: screen.entityManager, model: entity }));
-  screen.entityManager.updateEntity({ entity, patches: deletion });
+  // Nor whoever deletes it themselves, whatever waits there, nor when a load of all data has left out what is archived.
+  const { entityManager } = screen;
+  const [own, archived] = [screen.aTask(), screen.aTask({ status: 'ARCHIVED' })];
+  for (const model of [own, archived]) {
+    new Cache(screen).updateTaskAddCommentCache(model.id, 'Six cups');
+    screen.show(new Sample({ entityManager, model }));
+  }
+  entityManager.updateEntity({ entity: own, patches: deletion });
+  entityManager.updateEntities({ data: {} });
+  expect(entityManager.getCollection('TASK').get(archived.id)).toBeUndefined();
   expect(notice.query()).toBeNull();
   // Until then keys are taken for the rest of a word.
   await userEvent.click(document.body);
