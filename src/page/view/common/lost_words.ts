@@ -148,19 +148,19 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
   let isOwnWish = false;
   return () => {
     Events.trigger('sketch:homeless', el);
-    // A load of all data leaves out what is archived: whoever opens that again finds their words.
-    if (currentOrigin() === 'load' && item instanceof Task && item.isArchived()) return;
+    // A load of all data leaves out what is archived: whoever opens that again finds their comments.
+    const isLeftOut = currentOrigin() === 'load' && item instanceof Task && item.isArchived();
     // Whoever deletes it themselves knows what waits there. With its board it goes once more when the service has answered.
     isOwnWish ||= currentOrigin() === 'own';
-    const comments = isOwnWish ? [] : unsentComments(store, item);
+    const comments = isOwnWish || isLeftOut ? [] : unsentComments(store, item);
     for (const text of comments) tellGoneWhileWriting(store, board, text, item);
     const field = document.activeElement;
     // Without its board nobody may write there any more, and the field says so.
     const isField = field === written || field?.matches(textFields);
     if (!(field instanceof HTMLElement) || !isField || !el.contains(field)) return;
     dropTypedOn();
-    const isTold = comments.length > 0 && field.closest('.composer-zone') !== null;
+    const isHeld = (isLeftOut || comments.length > 0) && field.closest('.composer-zone') !== null;
     const text = 'value' in field ? String(field.value) : field.innerText;
-    if (field === written && !isTold && text.trim()) tellGoneWhileWriting(store, board, text, item);
+    if (field === written && !isHeld && text.trim()) tellGoneWhileWriting(store, board, text, item);
   };
 }
