@@ -142,6 +142,8 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
     if (target !== written) written = null;
   });
   panel.listenToDom(el, 'input', ({ target }) => {
+    // Ticks, sliders and colours hold no text.
+    if (!(target instanceof Element) || !target.matches(textFields) || target.matches('[type=color]')) return;
     written = target;
     board = findBoard();
   });
@@ -153,14 +155,15 @@ export function followWriting(panel: View, store: EntityStore, item: AnyEntity):
     // Whoever deletes it themselves knows what waits there. With its board it goes once more when the service has answered.
     isOwnWish ||= currentOrigin() === 'own';
     const comments = isOwnWish || isLeftOut ? [] : unsentComments(store, item);
-    for (const text of comments) tellGoneWhileWriting(store, board, text, item);
     const field = document.activeElement;
-    // Without its board nobody may write there any more, and the field says so.
     const isField = field === written || field?.matches(textFields);
-    if (!(field instanceof HTMLElement) || !isField || !el.contains(field)) return;
-    dropTypedOn();
-    const isHeld = (isLeftOut || comments.length > 0) && field.closest('.composer-zone') !== null;
-    const text = 'value' in field ? String(field.value) : field.innerText;
-    if (field === written && !isHeld && text.trim()) tellGoneWhileWriting(store, board, text, item);
+    const isHere = field instanceof HTMLElement && isField && el.contains(field);
+    const isHeld = (isLeftOut || comments.length > 0) && field?.closest('.composer-zone') !== null;
+    const isTyped = isHere && field === written && !isHeld;
+    const typed = isTyped ? ('value' in field ? String(field.value) : field.innerText) : '';
+    // All is read by now: the notice takes the focus, and some fields close with that.
+    for (const text of [...comments, typed]) if (text.trim()) tellGoneWhileWriting(store, board, text, item);
+    // Without its board nobody may write there any more, and the field says so.
+    if (isHere) dropTypedOn();
   };
 }

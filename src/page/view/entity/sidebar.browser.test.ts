@@ -64,9 +64,12 @@ test('a deletion elsewhere hands back what was being written, if anything was', 
     screen.show(new Sample({ entityManager: screen.entityManager, model })).el.append(field);
     field.focus();
     if (typed) await userEvent.keyboard(typed);
+    // A comment that waits does not take the place of it, also in a field that closes when it loses the focus.
+    field.addEventListener('blur', () => field.remove());
+    if (typed) new Cache(screen).updateTaskAddCommentCache(model.id, 'And plates');
     screen.changeElsewhere(model, { deleted: true });
     if (!typed) continue;
-    await expect.element(notice).toHaveTextContent('You wrote:Six cups');
+    await expect.element(notice).toHaveTextContent('You wrote:And platesSix cups');
     await notice.getByRole('button', { name: 'Ok' }).click();
     await vi.waitUntil(() => !notice.query());
   }
