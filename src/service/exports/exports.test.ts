@@ -196,7 +196,11 @@ test('Word is told on which side each paragraph stands, and which letters run fr
   const parentId = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip' });
   const add = (text: string, richNotes: string, y: number): Promise<string> =>
     ann.createBranch({ paperId, parentId, text, richNotes, relative: { x: 200, y } });
-  await add('PDF של התקציב', '<p>Zoom עם <b>New</b> York 10 בבוקר כרגיל</p><ul><li>Word</li></ul>', 0);
+  await add(
+    'PDF של התקציב',
+    '<p>Zoom עם <b>New</b> York 10 בבוקר כרגיל</p><ul><li>Word</li></ul><p>קישור: https://example.org/spring</p>',
+    0,
+  );
   await add(
     'Words',
     '<p>שלום means peace, and is said by those who meet.</p><blockquote>שלום עליכם</blockquote><p>10<sup>6</sup></p><p>So</p>',
@@ -208,10 +212,16 @@ test('Word is told on which side each paragraph stands, and which letters run fr
   const onTheRight = Array.from(document.matchAll(/<w:p>.*?<\/w:p>/g), ([xml]) => xml).filter((xml) =>
     xml.includes('<w:bidi/>'),
   );
-  expect(onTheRight.map(plain)).toEqual(['PDF של התקציב', 'Zoom עם New York 10 בבוקר כרגיל', 'Word', 'שלום עליכם']);
+  expect(onTheRight.map(plain)).toEqual([
+    'PDF של התקציב',
+    'Zoom עם New York 10 בבוקר כרגיל',
+    'Word',
+    'קישור: https://example.org/spring',
+    'שלום עליכם',
+  ]);
   const runs = Array.from(document.matchAll(/<w:r>.*?<\/w:r>/g), ([xml]) => xml);
   const toTheLeft = runs.filter((xml) => xml.includes('<w:rtl/>')).map(plain);
-  expect(toTheLeft).toEqual([' של התקציב', ' עם ', ' בבוקר כרגיל', 'שלום', 'שלום עליכם']);
+  expect(toTheLeft).toEqual([' של התקציב', ' עם ', ' בבוקר כרגיל', 'קישור: ', 'שלום', 'שלום עליכם']);
 });
 
 test('powers and formulas are still told from numbers where only plain text has room', () => {

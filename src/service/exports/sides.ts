@@ -1,18 +1,19 @@
-import { fromRightToLeft } from '../../shared/direction';
+import { fromRightToLeft, isRightToLeft } from '../../shared/direction';
 
 // Office programs are told on which side each text stands, and which of its letters run from right to left.
 
 const right = String.raw`[\p{L}&&${fromRightToLeft}]`;
 const left = String.raw`[\p{L}--${fromRightToLeft}]`;
-const [letters, rightLetters] = [/\p{L}/gu, new RegExp(right, 'gv')];
+const [letter, rightLetter] = [/\p{L}/u, new RegExp(right, 'v')];
 
 /**
- * The first word may be a name or a quote, so all letters count: from a third on the text stands on the right, as words without vowels are
- * short. There it takes its parts along, on the left only those without letters.
+ * The first word may be a name or a quote, so all words count, an address and a Chinese sign as one each: with more than a third the text
+ * stands on the right, and one that begins there counts twice. There it takes its parts along, on the left only those without letters.
  */
 export function standsRight(text: string, around?: boolean): boolean | undefined {
-  const count = around ? undefined : text.match(letters)?.length;
-  return count === undefined ? around : 3 * (text.match(rightLetters)?.length ?? 0) > count;
+  const words = around ? [] : text.split(/\s+|(?=\p{Ideographic})/u).filter((word) => letter.test(word));
+  const count = words.filter((word) => rightLetter.test(word)).length + Number(isRightToLeft(text));
+  return words.length ? 3 * count > words.length : around;
 }
 
 /** Words of one direction, with the signs between them and the numbers after them. */
