@@ -27,6 +27,8 @@ const mostHeights: Partial<Record<NodeHeight, readonly [branch: number, idea: nu
 const longestName = 250;
 /** Of an idea whose name needs more room, width by height. */
 const proportions = 13 / 8;
+/** So high a sticker may be in any width: two usual lines have room in it. */
+const usualFrame = 260;
 /** Outlines that cut the corners off need more room around the text: to the sides, and above and below. */
 const extraPadding: Partial<Record<BoxShape, readonly [x: number, y: number]>> = {
   oval: [8, 5],
@@ -207,11 +209,14 @@ export function fitBox(
   const { label } = node;
   // Narrow lines end early: wider ones would need less.
   const filled = label.lines.reduce((sum, line) => sum + (line.height * line.width) / label.width, 0);
-  const needed = rim ? label.height / (1 - rim.top - rim.bottom) : filled + top + bottom;
   // Where branches make no room for it, it would lie over their names: it only gets higher.
   const isWidthKept = isOrganicMap && !paper.isLayoutOn();
-  const width = isWidthKept ? node.width : Math.max(node.width, Math.sqrt(proportions * node.width * needed));
+  let { width } = node;
+  if (!isWidthKept && rim) {
+    const framedIn = (wide: number): number =>
+      wrapLabel(paragraphs, wide * (1 - 2 * rim.side)).height / (1 - rim.top - rim.bottom);
+    while (framedIn(width) > Math.max(usualFrame, width / proportions)) width *= 1.03;
+  } else if (!isWidthKept) width = Math.max(width, Math.sqrt(proportions * width * (filled + top + bottom)));
   node.room = rim ? { ...room, left: rim.side * width, right: rim.side * width } : room;
   fitBox(node, paragraphs, level, paper, width);
-  if (rim && !isWidthKept) node.width = Math.max(node.width, 2 * Math.ceil((proportions * node.height) / 2));
 }
