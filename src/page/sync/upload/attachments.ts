@@ -219,7 +219,7 @@ function entryOf(_id: string, { file, fields, options }: UploadInProgress, stamp
   return { _id, ...stamp, filename: file.name, filesize: file.size, type, ...(data !== null && { data }), ...fields };
 }
 
-/** Only what can be drawn has copies. A drawing that the browser can't read is stored alone, like any other file. */
+/** Only what can be drawn has copies. A picture that the browser can't read is stored alone, like any other file. */
 async function copiesOf({
   file,
   extraImageFileSizes = [],
@@ -232,9 +232,8 @@ async function copiesOf({
   try {
     for (const size of isVector ? [mediumSize, thumbnailSize] : sizes)
       copies.push([size, await createFileForExtraSize({ mainFile: file, data: size })]);
-  } catch (error) {
-    if (isVector) return [];
-    throw error;
+  } catch {
+    return [];
   }
   return copies;
 }

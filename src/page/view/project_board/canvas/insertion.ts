@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
+import { isFileImage } from '../../../base/file/util';
 import { runFiveAtOnce } from '../../../kit/drop_zone';
 import { UploadAttachments } from '../../../sync/upload/attachments';
 import type { AttachmentDraft } from '../../attachment/sources';
@@ -131,7 +132,9 @@ export class Insertion {
       onEnd?.(entry !== undefined);
       if (!entry) return;
       canvas.pictures.know(entry, file);
-      this.addLate(contentOfFile(entry), at);
+      // A picture that can't be drawn stands there like any other file: only those can be opened.
+      const isUndrawn = isFileImage(file) && !entry.mediumUrl;
+      this.addLate(isUndrawn ? { type: 'attachment', attachments: [entry] } : contentOfFile(entry), at);
     });
   }
 
